@@ -1,0 +1,37 @@
+// start-preview IN.pdf OUT.jpg: starts the pagepreview beside it as the host program does, with both paths scrambled.
+
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+#include "foundation/GProtectedText.h"
+
+namespace {
+
+std::string Protected(const std::string& path) {
+    std::string text;
+    for (unsigned char byte : path) {
+        char digits[3];
+        std::snprintf(digits, sizeof digits, "%02x", GProtectByte(byte));
+        text += digits;
+    }
+    return text;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    if (argc != 3) {
+        std::fputs("usage: start-preview IN.pdf OUT.jpg\n", stderr);
+        return 2;
+    }
+    namespace fs = std::filesystem;
+    const std::string program = fs::read_symlink("/proc/self/exe").replace_filename("pagepreview");
+    const std::string input = Protected(fs::absolute(argv[1]));
+    const std::string output = Protected(fs::absolute(argv[2]));
+    execl(program.c_str(), program.c_str(), input.c_str(), output.c_str(), nullptr);
+    std::perror(program.c_str());
+    return 127;
+}
