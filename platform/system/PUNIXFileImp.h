@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/GPathName.h"
+
+class GBuffer;
+
+// How a file is opened; a set of these bits. Writing takes a write lock on the whole file, reading a read lock, unless
+// the shared forms ask for none.
+enum GOpenFlags : int32_t {
+    kOpenRead = 0x01,
+    kOpenWrite = 0x02,
+    kOpenCreate = 0x04,    // also makes missing parent folders
+    kOpenTruncate = 0x08,  // empties the file, once its lock is held
+    kOpenSharedRead = 0x10,
+    kOpenSharedWrite = 0x20,
+};
+
+// The operating system's side of an open file: a descriptor, the offset of the next byte and the size as far as known.
+// Reads and writes name their offset themselves, so the descriptor's own offset never matters and moving costs nothing.
+// Every failed system call throws PUNIXSystemException.
+class PUNIXFileImp {
+  public:
+    explicit PUNIXFileImp(const GPathName& path) : mPath(path) {}
+    PUNIXFileImp(const PUNIXFileImp&) = delete;
+    PUNIXFileImp& operator=(const PUNIXFileImp&) = delete;
+    ~PUNIXFileImp();
+
+    void OpenFile(int32_t flags);
+    void Reopen(int32_t flags);
+    void CloseFile();
+
+    // The size on disk; -1 when the file is closed and doesn't exist.
+    int64_t GetLength();
+    // Reads up to n bytes, fewer only at the end of the file.
+    int32_t ReadBytes(GBuffer& out, int32_t n);
+    // Writes everything or throws.
+    int32_t WriteBytes(const GBuffer& data);
+    void Flush() {}
+
+    const GPathName& GetPathName() const { return mPath; }
+    int64_t GetCachedPosition() const { return mPosition; }
+    void SetCachedPosition(int64_t position) { mPosition = position; }
+    // -1 while nobody has asked for the size.
+    int64_t GetCachedSize() const { return mSize; }
+    void SetCachedSize(int64_t size) { mSize = size; }
+
+    // Whether another process holds a record lock on the file. Drops this process's own locks on it.
+    static bool IsLockedByOther(const GPathName& path);
+
+  private:
+    GPathName mPath;
+    int mDescriptor = -1;
+    int64_t mPosition = 0;
+    int64_t mSize = -1;
+};
