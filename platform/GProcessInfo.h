@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "foundation/GArray.h"
+#include "foundation/GString.h"
+
+// What can be known of this process and of others.
+class GProcessInfo {
+  public:
+    virtual ~GProcessInfo() = default;
+
+    virtual int64_t GetPhysicalMemory() = 0;
+    virtual int64_t GetMaximumMemory() = 0;
+    virtual int64_t GetAvailableMemory() = 0;
+
+    virtual int32_t GetProcessID() = 0;
+    virtual bool IsProcessRunning(int32_t pid) = 0;
+    // Compares the first 16 characters of the name.
+    virtual void FindProcessesByName(const GString& name, GArray<int32_t>& pids, bool ownUserOnly) = 0;
+    virtual void ListProcesses(GArray<GString>& names, bool ownUserOnly) = 0;
+    virtual GArray<int32_t> GetChildProcesses(int32_t pid) = 0;
+
+    // Null before the platform has started.
+    static GProcessInfo* GetGlobal();
+    static void SetGlobal(std::unique_ptr<GProcessInfo> info);
+};
