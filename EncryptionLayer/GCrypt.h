@@ -1,0 +1,26 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GException.h"
+
+// Counted start and stop of keys, certificates and signatures.
+bool GCryptInitialize();
+void GCryptTerminate();
+
+enum GCryptError : int32_t {
+    kCryptUnsupportedPrivateKey = 10002,
+    kCryptUnsupportedAlgorithm = 10003,
+    kCryptDecodingError = 10004,
+};
+
+// A failure of this layer; the detail, when there is one, stands in parentheses after the full message.
+class GCryptException : public GException {
+  public:
+    explicit GCryptException(int32_t code);
+    GCryptException(int32_t code, const GBuffer& detail);
+
+    GString GetFullMessage() const override;
+
+  private:
+    GBuffer _detail;
+};

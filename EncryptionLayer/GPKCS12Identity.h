@@ -1,0 +1,20 @@
+#pragma once
+
+#include "EncryptionLayer/GPrivateKey.h"
+#include "EncryptionLayer/GX509Certificate.h"
+
+class GPathName;
+
+// Who signs: a certificate and its private key.
+class GPKCS12Identity {
+  public:
+    // Reads both from a PKCS#12 file. Failures throw exceptions of code 2450 that name the file.
+    static GPKCS12Identity Load(const GPathName& path, const GBuffer& passPhrase);
+
+    const GX509Certificate& GetCertificate() const { return _certificate; }
+    const GPrivateKey& GetPrivateKey() const { return _privateKey; }
+
+  private:
+    GX509Certificate _certificate;
+    GPrivateKey _privateKey;
+};

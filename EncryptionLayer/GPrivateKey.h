@@ -1,0 +1,12 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GRefCount.h"
+
+class GPrivateKeyImp : public GRefCount {
+  public:
+    // Encrypted when a pass phrase is given.
+    virtual GBuffer GetPEM(const GBuffer& passPhrase) const = 0;
+};
+
+using GPrivateKey = GSharedObject<GPrivateKeyImp>;

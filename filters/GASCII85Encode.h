@@ -1,0 +1,19 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GStreamSource.h"
+
+// Writes its source as one unbroken run of base-85 text that ends with "~>".
+class GASCII85Encode : public GInStream {
+  public:
+    explicit GASCII85Encode(GStreamSource source);
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    GStreamSource _source;
+    GBuffer _pending;
+    bool _ended = false;
+};

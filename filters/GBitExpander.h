@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GStreamSource.h"
+
+// Unpacks samples of 1, 2 or 4 bits into one byte each; other depths pass through unchanged.
+class GBitExpander : public GInStream {
+  public:
+    GBitExpander(GStreamSource source, uint32_t bitsPerSample);
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    GStreamSource _source;
+    uint32_t _bitsPerSample;
+    GBuffer _packed;
+    GBuffer _pending;
+};

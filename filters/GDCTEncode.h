@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+
+#include "foundation/GBuffer.h"
+#include "foundation/GStreamSource.h"
+
+// Encodes rows of interleaved 8-bit samples as a baseline JPEG file with an Adobe marker. colorTransform -1 stores
+// three components as YCbCr and others as they are, 0 stores all as they are, 1 also turns four from CMYK into YCCK.
+// quality is taken between 0 and 95. A source that ends early throws GSimpleException 2453, libjpeg's failures 2456.
+// Can't be cloned or reset.
+class GDCTEncode : public GInStream {
+  public:
+    GDCTEncode(GStreamSource source, int32_t width, int32_t height, int32_t components, int32_t colorTransform,
+               int32_t quality);
+    ~GDCTEncode() override;
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    struct Compressor;
+
+    void Start();
+
+    GStreamSource _source;
+    int32_t _width;
+    int32_t _height;
+    int32_t _components;
+    int32_t _colorTransform;
+    int32_t _quality;
+    std::unique_ptr<Compressor> _compressor;
+    GBuffer _row;
+    GBuffer _pending;
+};

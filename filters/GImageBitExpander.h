@@ -1,0 +1,26 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GStreamSource.h"
+
+// Delivers the samples of an image of up to 8 bits as one byte each, without the bits that fill up the last byte of a
+// row. Deeper samples pass through unchanged. An impossible row size throws GSimpleException 2452.
+class GImageBitExpander : public GInStream {
+  public:
+    // size is the image's width and height.
+    GImageBitExpander(GStreamSource source, const int32_t size[2], int32_t colors, int32_t bitsPerComponent);
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    GStreamSource _source;
+    int32_t _size[2];
+    int32_t _colors;
+    int32_t _bitsPerComponent;
+    int32_t _samplesPerRow;
+    int32_t _rowSize;
+    GBuffer _packed;
+    GBuffer _pending;
+};

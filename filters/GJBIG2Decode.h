@@ -1,0 +1,26 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GStreamSource.h"
+
+// Decodes the one page of an embedded JBIG2 stream into rows of 1-bit samples, 0 for black. The page is decoded by the
+// first Read. Damaged data gives whatever could be decoded, none gives an empty stream. Can't be cloned.
+class GJBIG2Decode : public GInStream {
+  public:
+    explicit GJBIG2Decode(GStreamSource source);
+    // globals holds the segments that several streams share.
+    GJBIG2Decode(GStreamSource source, GStreamSource globals);
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    void Decode();
+
+    GStreamSource _source;
+    GStreamSource _globals;
+    GBuffer _page;
+    int32_t _position = 0;
+    bool _decoded = false;
+};

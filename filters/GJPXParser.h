@@ -1,0 +1,72 @@
+#pragma once
+
+#include <memory>
+
+#include "filters/GJPXHeader.h"
+#include "foundation/GBuffer.h"
+#include "foundation/GInStream.h"
+#include "foundation/GRefCount.h"
+
+// Reads the boxes of a JP2 or JPX file: the top-level ones from a stream that it borrows, those inside one from memory.
+// Boxes that claim more than there is, or less than their own header, throw GSimpleException 2453.
+class GJPXBoxReader {
+  public:
+    explicit GJPXBoxReader(GInStream& source);
+    virtual ~GJPXBoxReader() = default;
+
+    // Both return the type of the next box and stand at its content, or return 0 when there is none.
+    uint32_t ReadTopBox();
+    uint32_t NextBox();
+
+    // Without the box's header.
+    int32_t GetBoxLength() const { return _boxLength; }
+    uint8_t ReadUInt8();
+    uint16_t ReadUInt16();
+    uint32_t ReadUInt32();
+    uint64_t ReadUInt64();
+    // Stops on the last byte of the buffer at the latest; returns the bytes passed.
+    int32_t Skip(int32_t count);
+    // Doesn't move on.
+    GBuffer CopyBytes(int32_t count) const;
+
+  private:
+    int32_t GetRest() const;
+    uint64_t ReadNumber(int32_t size);
+    void ReadContent(int64_t length);
+
+    GInStream& _source;
+    GBuffer _box;
+    int32_t _position = 0;
+    int32_t _nextBox = 0;
+    int32_t _boxLength = 0;
+    bool _atEnd = false;
+};
+
+// Reads a whole JP2 or JPX file at construction. The data can be used only if the parser is valid and codeStream has
+// been filled.
+class GJPXParser : private GJPXBoxReader {
+  public:
+    GJPXParser(GInStream& source, std::unique_ptr<GInStream>& codeStream);
+
+    bool IsValid() const { return _valid; }
+    const GSharedObject<GJPXHeader>& GetHeader() const { return _header; }
+
+  private:
+    bool ReadBox(uint32_t type, std::unique_ptr<GInStream>& codeStream);
+    bool ReadFileType();
+    bool ReadHeaderBoxes();
+    bool ReadImageHeader();
+    void ReadColorSpec();
+    bool ReadPalette();
+    void ReadComponentMappings();
+    void ReadChannelDefinitions();
+
+    bool _valid;
+    GSharedObject<GJPXHeader> _header;
+};
+
+// Some encoders count the tile-parts of a tile one too low, and the JPEG 2000 decoder then refuses the image. A second
+// attempt sets the correction to 1 and has CorrectJPXTileParts add it to the counts in a copy of the code stream.
+// The correction holds for the whole process and is 0 otherwise.
+void SetJPXTilePartCorrection(int32_t correction);
+void CorrectJPXTileParts(GBuffer& codeStream);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GStreamSource.h"
+
+// Undoes the PNG predictors (10 to 15): each row begins with a byte that names its filter, so one class serves them
+// all. An unknown one throws GSimpleException 2457, an impossible row size 2452. Can't be cloned.
+class GPNGOptiDecode : public GInStream {
+  public:
+    GPNGOptiDecode(GStreamSource source, int32_t columns, int32_t colors, int32_t bitsPerComponent);
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    bool FillBlock();
+    int32_t DecodeRow(uint8_t* row);
+
+    GStreamSource _source;
+    int32_t _rowSize;
+    int32_t _pixelSize;
+    GBuffer _pending;
+    GBuffer _previous;
+    GBuffer _current;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GStreamSource.h"
+
+// Decodes hexadecimal text. White space is skipped, ">" ends the data (a lone last digit before it counts as the high
+// half of a byte, without ">" it is dropped), anything else throws GSimpleException 2452.
+class GHexDecode : public GInStream {
+  public:
+    explicit GHexDecode(GStreamSource source);
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    GStreamSource _source;
+    GBuffer _scratch;
+    bool _ended = false;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "foundation/GBuffer.h"
+#include "foundation/GStreamSource.h"
+
+// Writes every byte of its source as two lowercase hexadecimal digits, and ">" at the end if asked to.
+class GHexEncode : public GInStream {
+  public:
+    GHexEncode(GStreamSource source, bool endMarker);
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    GStreamSource _source;
+    GBuffer _scratch;
+    char _pendingDigit = 0;
+    bool _ended = false;
+    bool _endMarker;
+};
