@@ -1,0 +1,15 @@
+#pragma once
+
+#include "foundation/GException.h"
+#include "model/document/GOExceptionHandler.h"
+#include "visitors/GOVisitor.h"
+
+// One step of a walk. A failure goes to the visitor's handler, which reports it and lets the walk go on, or throws.
+template <class Step>
+void GOGuardVisit(GOVisitor& visitor, Step&& step) {
+    try {
+        step();
+    } catch (const GException&) {
+        visitor.GetExceptionHandler().HandleCurrent();
+    }
+}
