@@ -4,6 +4,7 @@
 
 #include "foundation/GFastAllocatable.h"
 #include "model/content/GOSelectable.h"
+#include "model/content/GOUserFlags.h"
 #include "model/document/GOTypeMask.h"
 
 class GOCloneStrategy;
