@@ -22,5 +22,5 @@ class GCryptException : public GException {
     GString GetFullMessage() const override;
 
   private:
-    GBuffer _detail;
+    GBuffer detail_;
 };

@@ -11,10 +11,10 @@ class GPKCS12Identity {
     // Reads both from a PKCS#12 file. Failures throw exceptions of code 2450 that name the file.
     static GPKCS12Identity Load(const GPathName& path, const GBuffer& passPhrase);
 
-    const GX509Certificate& GetCertificate() const { return _certificate; }
-    const GPrivateKey& GetPrivateKey() const { return _privateKey; }
+    const GX509Certificate& GetCertificate() const { return certificate_; }
+    const GPrivateKey& GetPrivateKey() const { return privateKey_; }
 
   private:
-    GX509Certificate _certificate;
-    GPrivateKey _privateKey;
+    GX509Certificate certificate_;
+    GPrivateKey privateKey_;
 };

@@ -7,21 +7,21 @@
 // The names in a certificate's subject; empty where it has none.
 class GX509Subject {
   public:
-    const GString& GetCommonName() const { return _commonName; }
-    const GString& GetOrganisation() const { return _organisation; }
-    const GString& GetOrganisationalUnit() const { return _organisationalUnit; }
-    const GBuffer& GetCountry() const { return _country; }
+    const GString& GetCommonName() const { return commonName_; }
+    const GString& GetOrganisation() const { return organisation_; }
+    const GString& GetOrganisationalUnit() const { return organisationalUnit_; }
+    const GBuffer& GetCountry() const { return country_; }
 
-    void SetCommonName(const GString& name) { _commonName = name; }
-    void SetOrganisation(const GString& name) { _organisation = name; }
-    void SetOrganisationalUnit(const GString& name) { _organisationalUnit = name; }
-    void SetCountry(const GBuffer& name) { _country = name; }
+    void SetCommonName(const GString& name) { commonName_ = name; }
+    void SetOrganisation(const GString& name) { organisation_ = name; }
+    void SetOrganisationalUnit(const GString& name) { organisationalUnit_ = name; }
+    void SetCountry(const GBuffer& name) { country_ = name; }
 
   private:
-    GString _commonName;
-    GString _organisation;
-    GString _organisationalUnit;
-    GBuffer _country;
+    GString commonName_;
+    GString organisation_;
+    GString organisationalUnit_;
+    GBuffer country_;
 };
 
 class GX509CertificateImp : public GRefCount {

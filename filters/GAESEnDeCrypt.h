@@ -33,17 +33,17 @@ class GAESEnDeCrypt : public GInStream {
     void Cipher(Block& block);
     int32_t LengthWithoutPadding(const Block& block) const;
 
-    GStreamSource _source;
-    std::array<uint32_t, 60> _schedule;
-    int32_t _rounds;
-    bool _decrypt;
-    bool _chained;
-    GBuffer _iv;
-    Block _chain{};
+    GStreamSource source_;
+    std::array<uint32_t, 60> schedule_;
+    int32_t rounds_;
+    bool decrypt_;
+    bool chained_;
+    GBuffer iv_;
+    Block chain_{};
     // The next block, read one ahead so that the last one is recognised.
-    Block _ahead{};
-    int32_t _aheadLength = 0;
-    bool _endReached = false;
-    bool _lastBlock = false;
-    GBuffer _pending;
+    Block ahead_{};
+    int32_t aheadLength_ = 0;
+    bool endReached_ = false;
+    bool lastBlock_ = false;
+    GBuffer pending_;
 };

@@ -17,9 +17,9 @@ class GASCII85Decode : public GInStream {
     int NextCharacter();
     int ReadGroup(uint8_t (&digits)[5]);
 
-    GStreamSource _source;
-    GBuffer _block;
-    int32_t _cursor = 0;
-    GBuffer _pending;
-    bool _ended = false;
+    GStreamSource source_;
+    GBuffer block_;
+    int32_t cursor_ = 0;
+    GBuffer pending_;
+    bool ended_ = false;
 };

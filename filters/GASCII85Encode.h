@@ -13,7 +13,7 @@ class GASCII85Encode : public GInStream {
     void Reset() override;
 
   private:
-    GStreamSource _source;
-    GBuffer _pending;
-    bool _ended = false;
+    GStreamSource source_;
+    GBuffer pending_;
+    bool ended_ = false;
 };

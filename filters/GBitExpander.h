@@ -13,8 +13,8 @@ class GBitExpander : public GInStream {
     void Reset() override;
 
   private:
-    GStreamSource _source;
-    uint32_t _bitsPerSample;
-    GBuffer _packed;
-    GBuffer _pending;
+    GStreamSource source_;
+    uint32_t bitsPerSample_;
+    GBuffer packed_;
+    GBuffer pending_;
 };

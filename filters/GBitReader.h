@@ -14,10 +14,10 @@ class GBitReader {
     void AlignToByte();
 
   private:
-    GInStream* _source;
-    GBuffer _buffer;
-    const uint8_t* _next = nullptr;
-    const uint8_t* _end = nullptr;
-    uint8_t _current = 0;
-    int _bitsLeft = 0;
+    GInStream* source_;
+    GBuffer buffer_;
+    const uint8_t* next_ = nullptr;
+    const uint8_t* end_ = nullptr;
+    uint8_t current_ = 0;
+    int bitsLeft_ = 0;
 };

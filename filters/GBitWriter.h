@@ -26,8 +26,8 @@ class GBitWriter {
   private:
     void Send();
 
-    GOutStream* _target;
-    std::array<uint8_t, 1024> _buffer;
-    int32_t _count = 0;
-    int _bitsFree = 0;
+    GOutStream* target_;
+    std::array<uint8_t, 1024> buffer_;
+    int32_t count_ = 0;
+    int bitsFree_ = 0;
 };

@@ -22,10 +22,10 @@ class GCCITTDecode : public GInStream {
   private:
     class Decoder;
 
-    GStreamSource _source;
-    GCCITTParameters _parameters;
-    int32_t _rowSize;
-    std::unique_ptr<Decoder> _decoder;
-    GBuffer _row;
-    int32_t _rowRest = 0;
+    GStreamSource source_;
+    GCCITTParameters parameters_;
+    int32_t rowSize_;
+    std::unique_ptr<Decoder> decoder_;
+    GBuffer row_;
+    int32_t rowRest_ = 0;
 };

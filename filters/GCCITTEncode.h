@@ -19,10 +19,10 @@ class GCCITTEncode : public GInStream {
   private:
     void Encode();
 
-    GStreamSource _source;
-    GCCITTParameters _parameters;
-    int32_t _rowSize;
-    GBuffer _output;
-    int32_t _position = 0;
-    bool _encoded = false;
+    GStreamSource source_;
+    GCCITTParameters parameters_;
+    int32_t rowSize_;
+    GBuffer output_;
+    int32_t position_ = 0;
+    bool encoded_ = false;
 };

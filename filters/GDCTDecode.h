@@ -46,11 +46,11 @@ class GDCTDecode : public GInStream {
     Decompressor& ReadHeader();
     void Start();
 
-    GStreamSource _source;
-    int32_t _colorTransform;
-    int32_t _reduction = 1;
-    std::unique_ptr<Decompressor> _decompressor;
-    GBuffer _row;
-    int32_t _rowRest = 0;
-    int64_t _delivered = 0;
+    GStreamSource source_;
+    int32_t colorTransform_;
+    int32_t reduction_ = 1;
+    std::unique_ptr<Decompressor> decompressor_;
+    GBuffer row_;
+    int32_t rowRest_ = 0;
+    int64_t delivered_ = 0;
 };

@@ -24,13 +24,13 @@ class GDCTEncode : public GInStream {
 
     void Start();
 
-    GStreamSource _source;
-    int32_t _width;
-    int32_t _height;
-    int32_t _components;
-    int32_t _colorTransform;
-    int32_t _quality;
-    std::unique_ptr<Compressor> _compressor;
-    GBuffer _row;
-    GBuffer _pending;
+    GStreamSource source_;
+    int32_t width_;
+    int32_t height_;
+    int32_t components_;
+    int32_t colorTransform_;
+    int32_t quality_;
+    std::unique_ptr<Compressor> compressor_;
+    GBuffer row_;
+    GBuffer pending_;
 };

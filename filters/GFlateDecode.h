@@ -25,9 +25,9 @@ class GFlateDecode : public GInStream {
     void End();
     void Inflate(bool& produced);
 
-    GStreamSource _source;
-    GBuffer _input;
-    z_stream _zlib{};
-    State _state = State::NotStarted;
-    int64_t _delivered = 0;
+    GStreamSource source_;
+    GBuffer input_;
+    z_stream zlib_{};
+    State state_ = State::NotStarted;
+    int64_t delivered_ = 0;
 };

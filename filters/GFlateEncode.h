@@ -25,11 +25,11 @@ class GFlateEncode : public GInStream {
 
     void End();
 
-    GStreamSource _source;
-    GBuffer _input;
-    z_stream _zlib{};
-    bool _running = false;
-    State _state = State::Finished;
-    int32_t _level = 0;
-    int64_t _delivered = 0;
+    GStreamSource source_;
+    GBuffer input_;
+    z_stream zlib_{};
+    bool running_ = false;
+    State state_ = State::Finished;
+    int32_t level_ = 0;
+    int64_t delivered_ = 0;
 };

@@ -15,12 +15,12 @@ class GImageBitExpander : public GInStream {
     void Reset() override;
 
   private:
-    GStreamSource _source;
-    int32_t _size[2];
-    int32_t _colors;
-    int32_t _bitsPerComponent;
-    int32_t _samplesPerRow;
-    int32_t _rowSize;
-    GBuffer _packed;
-    GBuffer _pending;
+    GStreamSource source_;
+    int32_t size_[2];
+    int32_t colors_;
+    int32_t bitsPerComponent_;
+    int32_t samplesPerRow_;
+    int32_t rowSize_;
+    GBuffer packed_;
+    GBuffer pending_;
 };

@@ -18,9 +18,9 @@ class GJBIG2Decode : public GInStream {
   private:
     void Decode();
 
-    GStreamSource _source;
-    GStreamSource _globals;
-    GBuffer _page;
-    int32_t _position = 0;
-    bool _decoded = false;
+    GStreamSource source_;
+    GStreamSource globals_;
+    GBuffer page_;
+    int32_t position_ = 0;
+    bool decoded_ = false;
 };

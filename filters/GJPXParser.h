@@ -19,7 +19,7 @@ class GJPXBoxReader {
     uint32_t NextBox();
 
     // Without the box's header.
-    int32_t GetBoxLength() const { return _boxLength; }
+    int32_t GetBoxLength() const { return boxLength_; }
     uint8_t ReadUInt8();
     uint16_t ReadUInt16();
     uint32_t ReadUInt32();
@@ -34,12 +34,12 @@ class GJPXBoxReader {
     uint64_t ReadNumber(int32_t size);
     void ReadContent(int64_t length);
 
-    GInStream& _source;
-    GBuffer _box;
-    int32_t _position = 0;
-    int32_t _nextBox = 0;
-    int32_t _boxLength = 0;
-    bool _atEnd = false;
+    GInStream& source_;
+    GBuffer box_;
+    int32_t position_ = 0;
+    int32_t nextBox_ = 0;
+    int32_t boxLength_ = 0;
+    bool atEnd_ = false;
 };
 
 // Reads a whole JP2 or JPX file at construction. The data can be used only if the parser is valid and codeStream has
@@ -48,8 +48,8 @@ class GJPXParser : private GJPXBoxReader {
   public:
     GJPXParser(GInStream& source, std::unique_ptr<GInStream>& codeStream);
 
-    bool IsValid() const { return _valid; }
-    const GSharedObject<GJPXHeader>& GetHeader() const { return _header; }
+    bool IsValid() const { return valid_; }
+    const GSharedObject<GJPXHeader>& GetHeader() const { return header_; }
 
   private:
     bool ReadBox(uint32_t type, std::unique_ptr<GInStream>& codeStream);
@@ -61,8 +61,8 @@ class GJPXParser : private GJPXBoxReader {
     void ReadComponentMappings();
     void ReadChannelDefinitions();
 
-    bool _valid;
-    GSharedObject<GJPXHeader> _header;
+    bool valid_;
+    GSharedObject<GJPXHeader> header_;
 };
 
 // Some encoders count the tile-parts of a tile one too low, and the JPEG 2000 decoder then refuses the image. A second

@@ -18,15 +18,15 @@ class GPNGEncode : public GInStream {
   private:
     bool EncodeRow();
 
-    Filter _filter;
-    GStreamSource _source;
-    int32_t _rowSize;
-    int32_t _pixelSize;
-    GBuffer _current;
-    GBuffer _previous;
-    GBuffer _encoded;
-    int32_t _delivered = 0;
-    bool _ended = false;
+    Filter filter_;
+    GStreamSource source_;
+    int32_t rowSize_;
+    int32_t pixelSize_;
+    GBuffer current_;
+    GBuffer previous_;
+    GBuffer encoded_;
+    int32_t delivered_ = 0;
+    bool ended_ = false;
 };
 
 class GPNGNoneEncode : public GPNGEncode {

@@ -17,10 +17,10 @@ class GPNGOptiDecode : public GInStream {
     bool FillBlock();
     int32_t DecodeRow(uint8_t* row);
 
-    GStreamSource _source;
-    int32_t _rowSize;
-    int32_t _pixelSize;
-    GBuffer _pending;
-    GBuffer _previous;
-    GBuffer _current;
+    GStreamSource source_;
+    int32_t rowSize_;
+    int32_t pixelSize_;
+    GBuffer pending_;
+    GBuffer previous_;
+    GBuffer current_;
 };

@@ -17,9 +17,9 @@ class GRC4EnDeCrypt : public GInStream {
   private:
     void SetKey();
 
-    GStreamSource _source;
-    GBuffer _key;
-    std::array<uint8_t, 256> _state;
-    uint8_t _x = 0;
-    uint8_t _y = 0;
+    GStreamSource source_;
+    GBuffer key_;
+    std::array<uint8_t, 256> state_;
+    uint8_t x_ = 0;
+    uint8_t y_ = 0;
 };

@@ -16,9 +16,9 @@ class GRunLengthDecode : public GInStream {
   private:
     bool FillBlock();
 
-    GStreamSource _source;
-    GBuffer _block;
-    int32_t _cursor = 0;
-    GBuffer _pending;
-    bool _ended = false;
+    GStreamSource source_;
+    GBuffer block_;
+    int32_t cursor_ = 0;
+    GBuffer pending_;
+    bool ended_ = false;
 };

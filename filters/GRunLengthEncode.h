@@ -17,9 +17,9 @@ class GRunLengthEncode : public GInStream {
     void EncodeRun(GBuffer& out);
     void EncodeRepeat(GBuffer& out, uint8_t byte, int count);
 
-    GStreamSource _source;
-    GBuffer _block;
-    int32_t _cursor = 0;
-    GBuffer _pending;
-    bool _finished = false;
+    GStreamSource source_;
+    GBuffer block_;
+    int32_t cursor_ = 0;
+    GBuffer pending_;
+    bool finished_ = false;
 };

@@ -13,11 +13,11 @@ class GTIFFPred2Encode : public GInStream {
     void Reset() override;
 
   private:
-    GStreamSource _source;
-    int32_t _colors;
-    int32_t _bitsPerComponent;
-    int32_t _rowSize;
-    GBuffer _row;
-    int32_t _delivered = 0;
-    bool _ended = false;
+    GStreamSource source_;
+    int32_t colors_;
+    int32_t bitsPerComponent_;
+    int32_t rowSize_;
+    GBuffer row_;
+    int32_t delivered_ = 0;
+    bool ended_ = false;
 };

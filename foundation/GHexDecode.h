@@ -14,7 +14,7 @@ class GHexDecode : public GInStream {
     void Reset() override;
 
   private:
-    GStreamSource _source;
-    GBuffer _scratch;
-    bool _ended = false;
+    GStreamSource source_;
+    GBuffer scratch_;
+    bool ended_ = false;
 };

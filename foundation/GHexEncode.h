@@ -13,9 +13,9 @@ class GHexEncode : public GInStream {
     void Reset() override;
 
   private:
-    GStreamSource _source;
-    GBuffer _scratch;
-    char _pendingDigit = 0;
-    bool _ended = false;
-    bool _endMarker;
+    GStreamSource source_;
+    GBuffer scratch_;
+    char pendingDigit_ = 0;
+    bool ended_ = false;
+    bool endMarker_;
 };

@@ -12,17 +12,17 @@
 class GStreamSource {
   public:
     template <class Stream>
-    GStreamSource(std::unique_ptr<Stream> owned) : _owned(std::move(owned)), _stream(_owned.get()) {}
-    GStreamSource(GInStream& borrowed) : _stream(&borrowed) {}
+    GStreamSource(std::unique_ptr<Stream> owned) : owned_(std::move(owned)), stream_(owned_.get()) {}
+    GStreamSource(GInStream& borrowed) : stream_(&borrowed) {}
 
     GStreamSource(GStreamSource&&) = default;
     GStreamSource& operator=(GStreamSource&&) = default;
 
-    GInStream* operator->() const { return _stream; }
-    GInStream& operator*() const { return *_stream; }
-    explicit operator bool() const { return _stream != nullptr; }
+    GInStream* operator->() const { return stream_; }
+    GInStream& operator*() const { return *stream_; }
+    explicit operator bool() const { return stream_ != nullptr; }
 
   private:
-    std::unique_ptr<GInStream> _owned;
-    GInStream* _stream;
+    std::unique_ptr<GInStream> owned_;
+    GInStream* stream_;
 };
