@@ -1,0 +1,45 @@
+#pragma once
+
+#include "foundation/GRefCount.h"
+#include "model/content/GOClippingObject.h"
+#include "model/content/GOMatrixState.h"
+#include "model/content/GOPathBase.h"
+
+class GOGraphicsState;
+
+enum GOWindingRule : int32_t { kGONoWindingRule = 0, kGOEvenOdd = 1, kGONonZero = 2 };
+
+// A clip by an outline.
+class GOClipPath : public GOClippingObject, public GOPathBase {
+  public:
+    // From the outline of a path under construction, with the default matrix and no rule yet.
+    explicit GOClipPath(const GOPathBase& path);
+    GOClipPath(const GOClipPath& source, GOCloneStrategy& strategy);
+
+    const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ClipPath); }
+    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    void Accept(GOVisitor& visitor) override;
+    void SetParent(GOContent* parent) override;
+
+    bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) override;
+    void GetBounds(GRect& bounds, int32_t space) override;
+
+    int32_t GetWindingRule() const { return windingRule_; }
+    void SetWindingRule(int32_t rule);
+    const GMatrix& GetMatrix() const override { return matrixState_->matrix; }
+    // Other holders of the matrix keep theirs.
+    void SetMatrix(const GMatrix& matrix);
+    void SetMatrixState(GOMatrixState* state);
+
+    // The matrix, and the winding rule as fill rule.
+    void SetGraphicsState(const GOGraphicsState& state);
+    void GetGraphicsState(GOGraphicsState& state) const;
+
+    int32_t GetFillRule() const override { return windingRule_; }
+    GOContentObject* GetOwnerObject() override { return this; }
+    void Changed() override { NotifyChanged(); }
+
+  private:
+    GSharedObject<GOMatrixState> matrixState_;
+    int32_t windingRule_ = kGONoWindingRule;
+};

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "foundation/GRefCount.h"
+#include "model/document/GOObject.h"
+#include "pdf/objects/GADoc.h"
+#include "pdf/objects/GAObject.h"
+
+class GADict;
+class GODocumentImp;
+class GOPage;
+class GPathName;
+
+// Document indices, which callers use, against places in the page tree. Negative where there is none.
+class GOPageIndexMap {
+  public:
+    virtual ~GOPageIndexMap() = default;
+    virtual int32_t ToPDFIndex(int32_t documentIndex) const = 0;
+    virtual int32_t ToDocumentIndex(int32_t pdfIndex) const = 0;
+};
+
+// A PDF document as pages and resources.
+//
+// Everything derived from PDF objects may be outdated by an undo, a save or a change of the page tree. The document
+// hears of these through the signals of the PDF layer, forgets what it derived, and derives it again when asked.
+// Several may stand over one GADoc; when the last of them goes, so do the resources made for its objects.
+class GODocument : public GOObject {
+  public:
+    // Opens the file, and closes it in the end.
+    explicit GODocument(const GPathName& path);
+    // Over a document that somebody else opened. With keepOpen it is held open until this object goes.
+    GODocument(const GADoc& doc, bool keepOpen);
+    ~GODocument() override;
+    GODocument(const GODocument&) = delete;
+    GODocument& operator=(const GODocument&) = delete;
+
+    // Over the scratch document; null while the object model is stopped.
+    static GODocument* GetDefault();
+    static void SetDefault(std::unique_ptr<GODocument> document);
+
+    const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Document); }
+    // A document isn't cloned: null.
+    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    // Visits the document alone: its pages are walked through GetPage.
+    void Accept(GOVisitor& visitor) override;
+
+    const GADoc& GetGADoc() const { return doc_; }
+    GPathName GetPathName() const;
+
+    // Throws 1119000 when there is no such page.
+    GSharedObject<GOPage> GetPage(int32_t index);
+    // Counted from the page tree as the file declares it.
+    int32_t GetPageCount();
+    // The destination is an array, a name or a string. Null when it leads to no page.
+    GSharedObject<GOPage> GetPageForDestination(const GAObject& destination);
+    // Borrowed. Null: document indices are places in the page tree.
+    void SetPageIndexMap(const GOPageIndexMap* map);
+    const GOPageIndexMap* GetPageIndexMap() const { return indexMap_; }
+
+    // Throws unless the document permits all of what is asked: 4 modifying, 8 annotating, 32 changing its pages.
+    void CheckPermissions(int32_t asked) const;
+
+  private:
+    class Listener;
+
+    void RefreshPageCount();
+    void PurgePageCache();
+    GSharedObject<GOPage> LoadPage(int32_t pdfIndex);
+    int32_t FindPageIndex(const GADict& page) const;
+    GAObject LookupNamedDestination(const GAObject& name) const;
+    void RekeyPages(const std::map<int32_t, int32_t>& newKeys);
+    void ResetDerivedState(bool releaseObjects);
+    void Register();
+    bool Unregister();
+
+    GADoc doc_;
+    bool keepOpen_;
+    std::unique_ptr<GODocumentImp> imp_;
+    int32_t pageCount_ = -1;
+    const GOPageIndexMap* indexMap_ = nullptr;
+    // By document index; pages without one by the complement of their place in the page tree.
+    std::map<int32_t, GSharedObject<GOPage>> pages_;
+    std::unique_ptr<Listener> listener_;
+};

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "pdf/objects/GAException.h"
+
+// Failures of the object model. Nearly all are GOSimpleException; the messages stand with the codes' table.
+class GOException : public GAException {
+  public:
+    using GAException::GAException;
+};
+
+class GOSimpleException : public GOException {
+  public:
+    using GOException::GOException;
+};
+
+// The codes that the object model throws or tests by name.
+enum GOErrorCode : int32_t {
+    kGOWrongOperandCount = 1110000,
+    kGOBadInlineArray = 1110001,
+    kGOBadInlineDictionary = 1110002,
+    kGOBadInlineImage = 1110003,
+    kGOUnterminatedArray = 1110004,
+    kGOUnknownOperator = 1110005,
+    kGOUnexpectedToken = 1110006,
+    kGONoFontSet = 1110007,
+    kGOExtGStateMissing = 1111000,
+    kGOColorSpaceMissing = 1111001,
+    kGOXObjectMissing = 1111002,
+    kGOFontMissing = 1111003,
+    kGOPropertiesMissing = 1111004,
+    kGOShadingMissing = 1111005,
+    kGOPatternMissing = 1111006,
+    kGOExtGStateNotCreated = 1111007,
+    kGOUnknownResourceType = 1111008,
+    kGOPageNotAcquired = 1119000,
+    kGOPageNotInserted = 1119001,
+    kGOPageNotRemoved = 1119003,
+    kGOBlendSpaceNotSet = 1121000,
+    kGOContentNotGenerated = 1121015,
+    kGOModifyingForbidden = 1122100,
+    kGOAnnotatingForbidden = 1122101,
+};
+
+// Registers the texts of 1110000 to 1122500.
+void GORegisterExceptionMessages();

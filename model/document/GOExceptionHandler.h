@@ -1,0 +1,35 @@
+#pragma once
+
+#include "foundation/GException.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/GAExceptionHandler.h"
+
+class GOException;
+class GOSimpleException;
+
+// Decides about failures inside single objects while many are worked on.
+class GOExceptionHandler {
+  public:
+    virtual ~GOExceptionHandler() = default;
+
+    // Called while an exception is being handled. Returns when the work may go on; throws when it may not.
+    virtual void HandleCurrent();
+
+    virtual void OnGOException(GOException& exception) = 0;
+    virtual void OnGOSimpleException(GOSimpleException& exception) = 0;
+};
+
+// Reports every failure of any layer and goes on, except after a lack of memory, a cancel, and what isn't a GException.
+class GODefaultExHandler : public GOExceptionHandler, public GAExceptionHandler, public GExceptionHandler {
+  public:
+    void HandleCurrent() override;
+    void HandleException() override { GODefaultExHandler::HandleCurrent(); }
+    void HandleCurrentException() override { GODefaultExHandler::HandleCurrent(); }
+
+    void OnGOException(GOException& exception) override;
+    void OnGOSimpleException(GOSimpleException& exception) override;
+
+    // To the installed error reporter.
+    virtual void Report(GException& exception);
+    void ReportAndRethrow(GException& exception);
+};

@@ -1,0 +1,6 @@
+#pragma once
+
+// Counted start and stop of the object model with all it stands on: PDF values, fonts, functions and the process-wide
+// factory, default document and default graphics state. A failed start leaves nothing started.
+bool GOInitialize();
+void GOTerminate();

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "pdf/objects/GADoc.h"
+#include "pdf/objects/GAObject.h"
+
+class GADict;
+class GAStream;
+class GBuffer;
+class GFCMapCID;
+class GFFont;
+class GInStream;
+class GOAnnotation;
+class GOColorSpaceResource;
+class GOExtGStateResource;
+class GOFontResource;
+class GOFunction;
+class GOInteractiveFormField;
+class GOInteractiveFormManager;
+class GOPropertiesResource;
+class GOResource;
+class GOShadingResource;
+class GOSoftMaskDict;
+class GOXMPMetadata;
+class GOXObjectResource;
+class GSampledFunction;
+class GString;
+
+enum class GOFontKind : int32_t { MultipleMaster = 1, Type3, Type1, TrueType, Type0CFF, Type0TrueType };
+
+// Multiple-master axes by name.
+using GODesignCoordinates = std::map<std::string, double>;
+
+// Turns PDF objects into model objects, one for each PDF object however many pages, elements and states use it: what is
+// derived from a font program, a function or a profile is derived once. What is looked up is lent: the factory may
+// forget it while nothing is drawn, so who keeps it counts it. A PDF object may be asked for as two things by a hostile
+// file; the second asker gets GAExWrongObjectType.
+class GOObjectFactory {
+  public:
+    GOObjectFactory();
+    ~GOObjectFactory();
+    GOObjectFactory(const GOObjectFactory&) = delete;
+    GOObjectFactory& operator=(const GOObjectFactory&) = delete;
+
+    // Null before the object model's start and after its stop.
+    static GOObjectFactory* Get();
+    static void Set(std::unique_ptr<GOObjectFactory> factory);
+
+    // Null for what is no colour space. With useSingletons, the names of device spaces give the process-wide spaces.
+    GOColorSpaceResource* GetColorSpace(const GAObject& object, bool useSingletons = false);
+    GOFontResource* GetFontResource(const GADict& dict);
+    GOXObjectResource* GetXObjectResource(const GAStream& stream);
+    GOExtGStateResource* GetExtGStateResource(const GADict& dict);
+    GOShadingResource* GetShadingResource(const GAObject& object);
+    GOPropertiesResource* GetPropertiesResource(const GADict& dict);
+    // The resource of whatever kind the object is; GOSimpleException 1111008 when that can't be told.
+    GOResource* GetResource(const GAObject& object);
+
+    GOSoftMaskDict* GetSoftMask(const GAObject& object);
+    // Null for what is no function, and for one that contains itself while that is being made.
+    GOFunction* GetFunction(const GAObject& object);
+
+    GOColorSpaceResource* GetDeviceGray();
+    GOColorSpaceResource* GetDeviceRGB();
+    GOColorSpaceResource* GetDeviceCMYK();
+
+    // Not shared: the caller owns it.
+    std::unique_ptr<GOAnnotation> CreateAnnotation(const GADict& dict);
+    GOInteractiveFormManager* GetFormManager(const GADoc& doc);
+    GOInteractiveFormField* GetFormField(const GADict& dict);
+
+    // New colour spaces, written into the document as indirect objects.
+    GOColorSpaceResource* CreatePatternSpace(const GADoc& doc, GOColorSpaceResource& base);
+    GOColorSpaceResource* CreateCalGraySpace(const GADoc& doc);
+    GOColorSpaceResource* CreateLabSpace(const GADoc& doc);
+    GOColorSpaceResource* CreateIndexedSpace(const GADoc& doc, GOColorSpaceResource& base, int32_t highest,
+                                             const GBuffer& lookup);
+    GOColorSpaceResource* CreateICCBasedSpace(const GADoc& doc, GInStream& profile, int32_t componentCount,
+                                              const std::vector<std::pair<double, double>>& ranges);
+    GOFunction* CreateSampledFunction(const GADoc& doc, const GSampledFunction& samples);
+
+    // Enters a resource under its own PDF object, in place of any other.
+    void RegisterResource(GOResource& resource);
+    void RekeyResource(const GAObject& oldObject, const GAObject& newObject);
+
+    // Fonts. A use kind other than 0 asks that the font's permissions allow that use.
+    GOFontKind GetFontKind(const GADict& dict);
+    bool FindInstalledFont(const GString& name, GOFontKind kind, GFFont& font, int32_t useKind = 0,
+                           const GODesignCoordinates* coordinates = nullptr, bool tryAliases = true);
+    // Loads the program of a font file once. From a collection it takes the font of that name; font stays as it was
+    // when there is none.
+    void LoadEmbeddedFontProgram(const GAStream& stream, GFFont& font, const GString& name);
+    void CacheFontProgram(const GAStream& stream, const GFFont& font);
+    // The object is a CMap's stream or the name of a known one. On failure cmap is empty.
+    bool LoadEmbeddedCMap(const GAObject& object, GFCMapCID& cmap);
+    bool FindCMapByName(const GString& name, GFCMapCID& cmap);
+    // Told by font resources whenever they use their font: the 50 used last keep it loaded.
+    void TouchFontResource(GOFontResource& font);
+
+    // Forgets what nobody else holds. Answers whether memory was given back.
+    bool PurgeUnused();
+    void ReleaseDocumentObjects(const GADoc& doc);
+
+  private:
+    struct Tables;
+    std::unique_ptr<Tables> tables_;
+};

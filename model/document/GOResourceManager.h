@@ -1,0 +1,108 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/GBuffer.h"
+#include "foundation/GRefCount.h"
+#include "pdf/objects/GADict.h"
+#include "pdf/objects/GADoc.h"
+
+class GOColorSpaceResource;
+class GOExtGStateResource;
+class GOFontResource;
+class GOPropertiesResource;
+class GOResource;
+class GOShadingResource;
+class GOXObject;
+class GOXObjectResource;
+
+// Finds and names the resources of one content. A name that is missing here is looked up in the parent: a page's
+// manager owns those of the page tree nodes above it, and a form's borrows that of its page.
+//
+// What is found is lent by the object factory: who keeps it counts it.
+class GOResourceManager {
+  public:
+    // Without a resources dictionary until one is needed.
+    explicit GOResourceManager(const GADoc& doc);
+    explicit GOResourceManager(const GADict& resources);
+    virtual ~GOResourceManager();
+    GOResourceManager(const GOResourceManager&) = delete;
+    GOResourceManager& operator=(const GOResourceManager&) = delete;
+
+    void SetParent(GOResourceManager* parent);
+    void SetOwnedParent(std::unique_ptr<GOResourceManager> parent);
+    GOResourceManager* GetParent() const { return parent_; }
+
+    // These throw the category's GOSimpleException when the name is missing.
+    GOExtGStateResource* GetExtGState(const GBuffer& name);
+    GOXObjectResource* GetXObject(const GBuffer& name);
+    GOFontResource* GetFont(const GBuffer& name);
+    GOPropertiesResource* GetProperties(const GBuffer& name);
+    GOShadingResource* GetShading(const GBuffer& name);
+    GOColorSpaceResource* GetPatternResource(const GBuffer& name);
+
+    // Null for a Pattern colour space, which GetPatternBaseSpace then lends, and for a missing name that isn't
+    // required.
+    GOColorSpaceResource* GetColorSpace(const GBuffer& name, bool required, bool searchParents);
+    // What cs and CS mean by the name: also the device spaces.
+    GOColorSpaceResource* ResolveColorSpace(const GBuffer& name);
+    // Of the last space that was asked for; null when that was no pattern space, or one without a base.
+    GOColorSpaceResource* GetPatternBaseSpace() const;
+    // What scn and SCN mean by the name: an uncoloured pattern is joined with the space of its colours.
+    GOColorSpaceResource* GetPattern(const GBuffer& name, GOColorSpaceResource* patternSpace);
+
+    // The element that Do paints.
+    std::unique_ptr<GOXObject> CreateXObjectElement(const GBuffer& name);
+
+    // Of this dictionary alone; null when absent or unusable.
+    GOColorSpaceResource* GetDefaultGray();
+    GOColorSpaceResource* GetDefaultRGB();
+    GOColorSpaceResource* GetDefaultCMYK();
+    // Null removes the entry.
+    void SetDefaultGray(GOColorSpaceResource* space);
+    void SetDefaultRGB(GOColorSpaceResource* space);
+    void SetDefaultCMYK(GOColorSpaceResource* space);
+
+    GADoc GetDocument() const { return doc_; }
+    const GADict& GetResourcesDict() const { return resources_; }
+    void SetResourcesDict(const GADict& resources);
+    const GADict& EnsureResourcesDict();
+    // Whether the dictionary is a new one that the owner has yet to store.
+    bool IsChanged() const { return changed_; }
+    void ClearChanged() { changed_ = false; }
+
+  private:
+    struct Category;
+    enum CategoryIndex { kExtGState, kColorSpace, kXObject, kFont, kProperties, kShading, kPattern, kCategoryCount };
+
+    struct NameHash {
+        size_t operator()(const GBuffer& name) const { return size_t(uint32_t(name.Hash())); }
+    };
+    using NameSet = std::set<GBuffer>;
+
+    GAObject LookupEntry(const Category& category, const GBuffer& name) const;
+    GOResource* Lookup(CategoryIndex index, const GBuffer& name);
+    void RecordChildUse(const GOResourceManager& child, const GBuffer& name);
+    void SetDefaultSpace(const GBuffer& name, GOColorSpaceResource* space);
+    void SetParentPointer(GOResourceManager* parent);
+    void ClearTables();
+
+    std::unordered_map<GAObject, GBuffer, GAObjectIdentityHash> objectNames_;
+    std::array<std::unordered_map<GBuffer, GAObject, NameHash>, kCategoryCount> cache_;
+    GADict resources_;
+    GADoc doc_;
+    bool changed_ = false;
+    GOResourceManager* parent_ = nullptr;
+    std::unique_ptr<GOResourceManager> ownedParent_;
+    std::vector<GOResourceManager*> children_;
+    std::map<const GOResourceManager*, NameSet> childUses_;
+    GSharedObject<GOColorSpaceResource> patternSpace_;
+    // Uncoloured patterns joined with a space, by the identity of both.
+    std::map<std::pair<const void*, const void*>, GAObject> joinedPatterns_;
+};
