@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/GEncoding.h"
+
+// An encoding that the platform converts, known by its number.
+class GPlatformEncoding : public GCustomEncoding {
+  public:
+    // The encoding of texts exchanged with the system: UTF-8.
+    static GPlatformEncoding* GetSystem();
+    // Null where the platform can't convert it.
+    static GPlatformEncoding* GetShiftJIS();
+
+    bool GlyphNameOfCode(const GCharCode& code, GBuffer& name) override;
+    void CodeOfGlyphName(const GBuffer& name, GCharCode& code) override;
+    const GBuffer& GetName() const override { return name_; }
+
+  protected:
+    GPlatformEncoding(uint32_t id, bool keepsPlainText);
+
+  private:
+    GBuffer name_;
+};
