@@ -21,8 +21,8 @@ class GOClipPath : public GOClippingObject, public GOPathBase {
     void Accept(GOVisitor& visitor) override;
     void SetParent(GOContent* parent) override;
 
-    bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) override;
-    void GetBounds(GRect& bounds, int32_t space) override;
+    bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) const override;
+    void GetBounds(GRect& bounds, int32_t space) const override;
 
     int32_t GetWindingRule() const { return windingRule_; }
     void SetWindingRule(int32_t rule);

@@ -18,9 +18,9 @@ class GOClipText : public GOClippingObject, public GOTextBase {
     std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
-    bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) override;
-    bool IntersectsRect(const GRect& rect, int32_t space);
-    void GetBounds(GRect& bounds, int32_t space) override;
+    bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) const override;
+    bool IntersectsRect(const GRect& rect, int32_t space) const;
+    void GetBounds(GRect& bounds, int32_t space) const override;
 
     const GMatrix& GetMatrix() const override { return matrixState_->matrix; }
     // Other holders of the matrix keep theirs.

@@ -22,9 +22,9 @@ class GOClippingGroup : public GOClippingObject {
 
     // Also true of a plain group all of whose members this one contains.
     bool Contains(const GOClippingObject* other) const override;
-    bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) override;
+    bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) const override;
     bool HasClip() const override;
-    void GetBounds(GRect& bounds, int32_t space) override;
+    void GetBounds(GRect& bounds, int32_t space) const override;
 
     void Append(GOClippingObject* clip);
     // Searches nested groups too.

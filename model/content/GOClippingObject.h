@@ -24,10 +24,10 @@ class GOClippingObject : public GOContentObject, public GRefCount {
     // This object, or when others hold it too, a copy that shares its members.
     GSharedObject<GOClippingObject> GetUnshared();
 
-    bool Intersects(const GOQuadrilateral& quad) { return TestIntersection(quad, false); }
+    bool Intersects(const GOQuadrilateral& quad) const { return TestIntersection(quad, false); }
     // With the interior, or with the outline alone.
-    virtual bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) = 0;
+    virtual bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) const = 0;
     virtual bool HasClip() const { return true; }
     // Space 0 is the object's own, 1 the page's, 2 the device's.
-    virtual void GetBounds(GRect& bounds, int32_t space) = 0;
+    virtual void GetBounds(GRect& bounds, int32_t space) const = 0;
 };

@@ -1,14 +1,16 @@
 #pragma once
 
+#include <bitset>
 #include <cstdint>
 #include <memory>
-#include <set>
 
 #include "foundation/GArray.h"
 #include "model/content/GOContentObject.h"
 #include "model/document/GOObject.h"
 
 class GOContainer;
+
+enum GOContentWarning : uint32_t { kTooManySavedStates = 5, kUnknownOperator = 6, kPropertiesNotFound = 7 };
 
 // What a content stream, or a chain of them, describes: its objects in the order of painting.
 //
@@ -59,9 +61,9 @@ class GOContent : public GOObject {
     // Identifies a text object of this content. Never 0.
     int32_t NextID();
 
-    // Odd things met while parsing: see GOContentWarning.
-    void AddWarning(uint32_t code) { warnings_.insert(code); }
-    const std::set<uint32_t>& GetWarnings() const { return warnings_; }
+    // Odd things met while parsing: those of the lexer, and GOContentWarning.
+    void AddWarning(uint32_t code) { warnings_.set(code); }
+    std::bitset<8> GetWarnings() const { return warnings_; }
 
   protected:
     void SetOwner(GOContainer* owner) { owner_ = owner; }
@@ -81,16 +83,5 @@ class GOContent : public GOObject {
     bool tracking_ = true;
     bool complete_ = true;
     int32_t nextID_ = 1;
-    std::set<uint32_t> warnings_;
-};
-
-// 1 to 4 come from the lexer.
-enum GOContentWarning : uint32_t {
-    kGOIntegerTooLarge = 1,
-    kGOIntegerTooSmall = 2,
-    kGOStringTooLong = 3,
-    kGONameTooLong = 4,
-    kGOTooManySavedStates = 5,
-    kGOOperatorUnknown = 6,
-    kGOPropertiesNotFound = 7,
+    std::bitset<8> warnings_;
 };
