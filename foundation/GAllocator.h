@@ -74,12 +74,3 @@ inline size_t GBlockSize(int64_t count, size_t elementSize) {
     if (count < 0 || static_cast<uint64_t>(count) > INT32_MAX / elementSize) GThrowMemoryException();
     return static_cast<size_t>(count) * elementSize;
 }
-
-// Base of small objects that live in the pool. Delete them as what they are or through a virtual destructor.
-class GFastAllocatable {
-  public:
-    static void* operator new(size_t size) { return GAllocator::GetGlobal().Allocate(size); }
-    static void operator delete(void* block, size_t size) noexcept { GAllocator::GetGlobal().Free(block, size); }
-    static void* operator new(size_t, void* place) noexcept { return place; }
-    static void operator delete(void*, void*) noexcept {}
-};

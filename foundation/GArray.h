@@ -213,7 +213,8 @@ template <class T>
 void GArray<T>::AppendRange(const T* values, int32_t count) {
     if (count <= 0) return;
     if (int64_t{count_} + count > capacity_) {
-        if (values >= data_ && values < data_ + count_) return AppendRange(GArray(*this).data_ + (values - data_), count);
+        if (values >= data_ && values < data_ + count_)
+            return AppendRange(GArray(*this).data_ + (values - data_), count);
         Grow(int64_t{count_} + count);
     }
     int32_t index = count_;
@@ -227,7 +228,7 @@ void GArray<T>::AppendRange(const T* values, int32_t count) {
 template <class T>
 void GArray<T>::RemoveAt(int32_t index) {
     // The element goes last: its destructor may come back to this array.
-    T removed(std::move(data_[index]));
+    [[maybe_unused]] T removed(std::move(data_[index]));
     data_[index].~T();
     Relocate(data_ + index, data_ + index + 1, count_ - index - 1);
     --count_;
@@ -275,8 +276,8 @@ void GArray<T>::SetCount(int32_t count) {
 template <class T>
 void GArray<T>::OnInsert(int32_t index, int32_t count) {
     for (Iterator* i = iterators_; i; i = i->next_) {
-        // Between elements, a forward loop stands before index_ + 1 and a reverse one after index_ - 1: what is inserted
-        // just there is still to be visited by neither.
+        // Between elements, a forward loop stands before index_ + 1 and a reverse one after index_ - 1: what is
+        // inserted just there is still to be visited by neither.
         bool between = i->removed_ && i->index_ == (i->reverse_ ? index : index - 1);
         if (between ? !i->reverse_ : i->index_ >= index) i->index_ += count;
     }

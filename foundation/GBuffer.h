@@ -180,7 +180,9 @@ void GConvertLineEnds(GBuffer& text);
 void GConvertLineEnds16(GBuffer& text);
 
 // Whether a byte is a backslash in some single-byte encoding.
-constexpr bool GIsBackslashByte(uint32_t byte) { return byte == 92 || byte == 128 || byte == 165; }
+constexpr bool GIsBackslashByte(uint32_t byte) {
+    return byte == 92 || byte == 128 || byte == 165;
+}
 // Backslash escapes of quotes, backslashes, tabs and line ends in 16-bit text.
 void GUnescapeText16(GBuffer& text);
 void GEscapeText16(GBuffer& text);

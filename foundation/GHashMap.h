@@ -27,17 +27,15 @@ struct GHashOf {
 };
 template <class A, class B>
 struct GHashOf<std::pair<A, B>> {
-    static uint32_t Get(const std::pair<A, B>& key) {
-        return GHashOf<A>::Get(key.first) ^ GHashOf<B>::Get(key.second);
-    }
+    static uint32_t Get(const std::pair<A, B>& key) { return GHashOf<A>::Get(key.first) ^ GHashOf<B>::Get(key.second); }
 };
 
 // A hash table with open addressing in one block of the pool.
 //
 // Each slot knows how many keys have it as their home (hash modulo capacity). A lookup probes from the home slot until
-// it has met that many keys of the same home, so a miss ends early, and removing a key frees its slot and moves nothing:
-// entries may be removed while somebody walks the map. The walk goes by slots and survives insertions too, though
-// growth changes the order; references to entries don't survive growth.
+// it has met that many keys of the same home, so a miss ends early, and removing a key frees its slot and moves
+// nothing: entries may be removed while somebody walks the map. The walk goes by slots and survives insertions too,
+// though growth changes the order; references to entries don't survive growth.
 template <class K, class V>
 class GHashMap {
   public:

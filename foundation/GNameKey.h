@@ -37,5 +37,9 @@ void GInternBuffer(GNameKey& key, const GBuffer& bytes);
 // Borrows the text for ever if the name is new.
 void GInternCString(GNameKey& key, const char* text);
 
-inline GNameKey::GNameKey(const char* text) { GInternCString(*this, text); }
-inline GNameKey::GNameKey(const GBuffer& bytes) { GInternBuffer(*this, bytes); }
+inline GNameKey::GNameKey(const char* text) {
+    GInternCString(*this, text);
+}
+inline GNameKey::GNameKey(const GBuffer& bytes) {
+    GInternBuffer(*this, bytes);
+}

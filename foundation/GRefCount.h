@@ -7,7 +7,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "foundation/GAllocator.h"
+#include "foundation/GFastAllocatable.h"
 
 // Base of objects that are shared through GSharedObject and used by one thread at a time. The last Release deletes.
 class GRefCount {
@@ -65,8 +65,7 @@ class GSharedObject {
         AddRef();
     }
     template <class U>
-        requires std::is_convertible_v<U*, T*>
-    GSharedObject(std::unique_ptr<U> object) {
+    requires std::is_convertible_v<U*, T*> GSharedObject(std::unique_ptr<U> object) {
         if (!object) return;
         if constexpr (GCounted<T>) {
             *this = GSharedObject(static_cast<T*>(object.release()));
@@ -77,8 +76,8 @@ class GSharedObject {
     GSharedObject(const GSharedObject& other) : pointer_(other.pointer_) { AddRef(); }
     GSharedObject(GSharedObject&& other) noexcept : pointer_(std::exchange(other.pointer_, nullptr)) {}
     template <class U>
-        requires(!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>)
-    GSharedObject(const GSharedObject<U>& other) : GSharedObject(static_cast<T*>(other.Get())) {}
+    requires(!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>) GSharedObject(const GSharedObject<U>& other)
+        : GSharedObject(static_cast<T*>(other.Get())) {}
     ~GSharedObject() { Release(); }
 
     GSharedObject& operator=(GSharedObject other) noexcept {
@@ -109,7 +108,8 @@ class GSharedObject {
     struct Holder : GFastAllocatable {
         std::unique_ptr<T> object;
         int32_t references;
-        Holder(GFastAllocatable, std::unique_ptr<T> taken, int32_t count) : object(std::move(taken)), references(count) {}
+        Holder(GFastAllocatable, std::unique_ptr<T> taken, int32_t count)
+            : object(std::move(taken)), references(count) {}
     };
 
     void AddRef() const {

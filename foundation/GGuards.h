@@ -1,0 +1,89 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/GHashMap.h"
+#include "foundation/GLimits.h"
+
+// The guards between numbers from a file and the program. Limits stand in GLimits.h.
+
+// The nearest int32, fractions cut off; 0 for NaN.
+constexpr int32_t GToInt32(double value) {
+    if (value >= INT32_MAX) return INT32_MAX;
+    if (value <= INT32_MIN) return INT32_MIN;
+    return value == value ? static_cast<int32_t>(value) : 0;
+}
+constexpr int32_t GToInt32(int64_t value) {
+    return value > INT32_MAX ? INT32_MAX : value < INT32_MIN ? INT32_MIN : static_cast<int32_t>(value);
+}
+
+// The bytes of one row of samples, rounded up. Throws GSimpleException 2452 for numbers that no row has.
+int32_t GRowSize(int64_t columns, int64_t components, int64_t bitsPerComponent);
+
+// Remembers what a walk along references has met, so that a chain that bites its tail ends. Key is a pointer or a
+// number that names a thing.
+template <class Key>
+class GVisitedSet {
+  public:
+    // False when the key was there already.
+    bool Add(const Key& key) {
+        int32_t before = seen_.GetCount();
+        seen_[key] = true;
+        return seen_.GetCount() > before;
+    }
+    bool Contains(const Key& key) const { return seen_.Contains(key); }
+
+  private:
+    GHashMap<Key, bool> seen_;
+};
+
+// Counts one level of recursion for as long as it lives:
+//
+//     GDepthGuard guard(depth_, kMaxNestedForms);
+//     if (!guard) return;
+class GDepthGuard : GNonCopyable {
+  public:
+    GDepthGuard(int32_t& depth, int32_t limit) : depth_(depth), fits_(++depth <= limit) {}
+    ~GDepthGuard() { --depth_; }
+    explicit operator bool() const { return fits_; }
+
+  private:
+    int32_t& depth_;
+    bool fits_;
+};
+
+// The work that a run may still do, for the thread that makes the object and for as long as it lives. Without one,
+// nothing is limited. Whoever works tells it; when there is nothing left, this and every later call throws
+// GSimpleException 2459, which is reported like any other failure and lets the picture so far be finished.
+class GWorkBudget : GNonCopyable {
+  public:
+    GWorkBudget(int64_t operations, int64_t decodedBytes, int64_t pixels)
+        : operations_(operations), decodedBytes_(decodedBytes), pixels_(pixels), outer_(current_) {
+        current_ = this;
+    }
+    ~GWorkBudget() { current_ = outer_; }
+
+    // Operators of page content, objects parsed, steps of calculators.
+    static void SpendOperations(int64_t count = 1) {
+        if (current_ && (current_->operations_ -= count) < 0) ThrowSpent();
+    }
+    static void SpendDecodedBytes(int64_t count) {
+        if (current_ && (current_->decodedBytes_ -= count) < 0) ThrowSpent();
+    }
+    static void SpendPixels(int64_t count) {
+        if (current_ && (current_->pixels_ -= count) < 0) ThrowSpent();
+    }
+    static bool IsSpent() {
+        return current_ && (current_->operations_ < 0 || current_->decodedBytes_ < 0 || current_->pixels_ < 0);
+    }
+
+  private:
+    [[noreturn]] static void ThrowSpent();
+
+    static constinit inline thread_local GWorkBudget* current_ = nullptr;
+
+    int64_t operations_;
+    int64_t decodedBytes_;
+    int64_t pixels_;
+    GWorkBudget* outer_;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+// Every limit for input that wasn't made to be read. Beyond a limit a value counts as absent, or its reader fails; no
+// limit may be met by an honest file. Each has its reason, and the file that moved it where one did.
+
+// Recursion: what a stack of 8 MiB carries with room to spare, far above what any producer nests.
+inline constexpr int32_t kMaxNestedObjects = 256;  // arrays and dictionaries in one another
+inline constexpr int32_t kMaxPageTreeDepth = 256;
+inline constexpr int32_t kMaxNestedForms = 32;         // forms drawn inside forms
+inline constexpr int32_t kMaxCalculatorNesting = 128;  // braces in a calculator function
+
+// Each filter reads the one below it, in one nest of calls.
+inline constexpr int32_t kMaxFilters = 25;
+
+// States beyond this many saved ones are counted but not kept.
+inline constexpr int32_t kMaxSavedStates = 1024;
+
+// Above this, a cross-reference table costs more memory than a thumbnail may take.
+inline constexpr int32_t kMaxObjectNumber = 25165824;
+
+// The largest side of an image. JPEG ends at 65,535, scanners for posters reach about 100,000.
+inline constexpr int32_t kMaxImageSide = 131071;
+// One row of samples: the widest image with 32 components of 16 bits takes half of this.
+inline constexpr int32_t kMaxRowBytes = 16 * 1024 * 1024;
+
+// The work of a whole run, for GWorkBudget. A file of 5 KB can ask for years of it; the heaviest maps and posters that
+// people make stay below a tenth of this.
+inline constexpr int64_t kMaxOperations = 50'000'000;
+inline constexpr int64_t kMaxDecodedBytes = 8'000'000'000;
+inline constexpr int64_t kMaxPixels = 10'000'000'000;
