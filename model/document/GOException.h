@@ -40,6 +40,3 @@ enum GOErrorCode : int32_t {
     kGOModifyingForbidden = 1122100,
     kGOAnnotatingForbidden = 1122101,
 };
-
-// Registers the texts of 1110000 to 1122500.
-void GORegisterExceptionMessages();

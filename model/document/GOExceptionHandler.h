@@ -1,8 +1,7 @@
 #pragma once
 
-#include "foundation/GException.h"
+#include "foundation/GExceptionHandler.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAExceptionHandler.h"
 
 class GOException;
 class GOSimpleException;
@@ -19,17 +18,25 @@ class GOExceptionHandler {
     virtual void OnGOSimpleException(GOSimpleException& exception) = 0;
 };
 
-// Reports every failure of any layer and goes on, except after a lack of memory, a cancel, and what isn't a GException.
+// Reports every failure of any layer and lets the work go on, except after a lack of memory, a cancel, and what is no
+// GException.
 class GODefaultExHandler : public GOExceptionHandler, public GAExceptionHandler, public GExceptionHandler {
   public:
     void HandleCurrent() override;
     void HandleException() override { GODefaultExHandler::HandleCurrent(); }
     void HandleCurrentException() override { GODefaultExHandler::HandleCurrent(); }
 
-    void OnGOException(GOException& exception) override;
-    void OnGOSimpleException(GOSimpleException& exception) override;
-
-    // To the installed error reporter.
+    // Tells the installed error reporter.
     virtual void Report(GException& exception);
     void ReportAndRethrow(GException& exception);
+
+    void OnGOException(GOException& exception) override;
+    void OnGOSimpleException(GOSimpleException& exception) override;
+    void OnException(GAException& exception) override;
+    void OnWrongObjectType(GAExWrongObjectType& exception) override;
+    void OnLowLevelException(GAExLowLevel& exception) override;
+    void OnSimpleException(GASimpleException& exception) override;
+    void OnException(GException& exception) override;
+    void OnMemoryException(GMemoryException& exception) override;
+    void OnSimpleException(GSimpleException& exception) override;
 };

@@ -4,3 +4,6 @@
 // factory, default document and default graphics state. A failed start leaves nothing started.
 bool GOInitialize();
 void GOTerminate();
+
+// The texts of the model's failures, annotations and colour spaces. Called by the start.
+void GORegisterMessages();

@@ -1,0 +1,74 @@
+#include "model/document/GOCloneStrategy.h"
+
+#include "model/content/GOClippingObject.h"
+#include "model/content/GOSoftMaskDict.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/GOResource.h"
+
+GOCloneStrategy::GOCloneStrategy() = default;
+
+GOCloneStrategy::GOCloneStrategy(const GADoc& target, std::unique_ptr<GACloneStrategy> pdfStrategy)
+    : target_(target), pdfStrategy_(std::move(pdfStrategy)) {}
+
+GOCloneStrategy::~GOCloneStrategy() = default;
+
+void GOCloneStrategy::ClonePDFObject(GAObject& object) {
+    if (pdfStrategy_) object.Clone(*pdfStrategy_, target_);
+}
+
+GSharedObject<GOResource> GOCloneStrategyShallow::CloneResource(GOResource* resource) {
+    return resource;
+}
+
+GSharedObject<GOClippingObject> GOCloneStrategyShallow::CloneObject(GOClippingObject* clip) {
+    return clip;
+}
+
+GOCloneStrategyDeepRes::GOCloneStrategyDeepRes(const GADoc& target, bool alwaysCopy)
+    : GOCloneStrategy(target, std::make_unique<GADeepCloneStrategy>()), alwaysCopy_(alwaysCopy) {}
+
+GSharedObject<GOResource> GOCloneStrategyDeepRes::CloneResource(GOResource* resource) {
+    if (!resource) return nullptr;
+    GACloneStrategy& clones = *GetPDFStrategy();
+    GAObject clone;
+    if (alwaysCopy_) {
+        clones.RemoveClone(resource->GetPDFObject());
+    } else if (clones.FindClone(resource->GetPDFObject(), clone)) {
+        return resource->CreateFromPDFObject(clone);
+    }
+    return GOCloneOf(*resource, *this);
+}
+
+GSharedObject<GOClippingObject> GOCloneStrategyDeepRes::CloneObject(GOClippingObject* clip) {
+    return clip ? GSharedObject<GOClippingObject>(GOCloneOf(*clip, *this)) : nullptr;
+}
+
+GOCloneStrategyReplaceRes::GOCloneStrategyReplaceRes(GAReplacements& replacements, const GADoc& target)
+    : GOCloneStrategy(target, std::make_unique<GAShallowCloneReplaceStrategy>(replacements)),
+      replacements_(replacements) {}
+
+GSharedObject<GOResource> GOCloneStrategyReplaceRes::CloneResource(GOResource* resource) {
+    if (!resource) return nullptr;
+    const GAObject original = resource->GetPDFObject();
+    if (auto found = replacements_.find(original); found != replacements_.end()) {
+        if (GOResource* replacement = GOObjectFactory::Get()->GetResource(found->second)) return replacement;
+    }
+    GSharedObject<GOResource> copy = GOCloneOf(*resource, *this);
+    replacements_[original] = copy->GetPDFObject();
+    return copy;
+}
+
+GSharedObject<GOClippingObject> GOCloneStrategyReplaceRes::CloneObject(GOClippingObject* clip) {
+    return clip;
+}
+
+GSharedObject<GOSoftMaskDict> GOCloneStrategyReplaceRes::CloneSoftMask(GOSoftMaskDict* mask) {
+    if (!mask) return nullptr;
+    const GAObject original = mask->GetPDFObject();
+    if (auto found = replacements_.find(original); found != replacements_.end()) {
+        if (GOSoftMaskDict* replacement = GOObjectFactory::Get()->GetSoftMask(found->second)) return replacement;
+    }
+    GSharedObject<GOSoftMaskDict> copy = mask->Clone(*this);
+    replacements_[original] = copy->GetPDFObject();
+    return copy;
+}
