@@ -1,0 +1,65 @@
+#include "colour/spaces/GOColorSpaceResource.h"
+
+#include "colour/spaces/GOColor.h"
+#include "colour/spaces/GOColorErrors.h"
+#include "model/document/GOCloneStrategy.h"
+#include "model/document/GOExceptionHandler.h"
+#include "model/document/GOObjectFactory.h"
+#include "visitors/GOVisitor.h"
+
+GOColorSpaceResource::GOColorSpaceResource(const GOColorSpaceResource& other, GOCloneStrategy& strategy)
+    : GOResource(other), object_(other.object_) {
+    strategy.ClonePDFObject(object_);
+}
+
+void GOColorSpaceResource::Accept(GOVisitor& visitor) {
+    try {
+        visitor.VisitColorSpace(*this);
+    } catch (const GException&) {
+        visitor.GetExceptionHandler().HandleCurrent();
+    }
+}
+
+GOResource* GOColorSpaceResource::CreateFromPDFObject(const GAObject& object) const {
+    return GOObjectFactory::Get()->GetColorSpace(object);
+}
+
+int32_t GOColorSpaceResource::GetComponentCount() const {
+    throw GOSimpleException(kGOComponentCountNotRead);
+}
+
+int32_t GOColorSpaceResource::GetDefaultDecode(GODecodeRanges&) const {
+    throw GOSimpleException(kGORangeNotRead);
+}
+
+std::unique_ptr<GOColor> GOColorSpaceResource::ToBaseColor(const GOColorValue&) const {
+    return nullptr;
+}
+
+std::unique_ptr<GOColor> GOColorSpaceResource::ToBaseColorResolved(const GOColorValue&) const {
+    return nullptr;
+}
+
+std::unique_ptr<GOColor> GOUniformColorSpace::ToBaseColor(const GOColorValue& value) const {
+    return std::make_unique<GOColor>(const_cast<GOUniformColorSpace*>(this), value.Clone());
+}
+
+std::unique_ptr<GOColor> GOUniformColorSpace::ToBaseColorResolved(const GOColorValue& value) const {
+    auto color = ToBaseColor(value);
+    while (color) {
+        auto base = color->GetBaseColor();
+        if (!base || *base == *color) return base;
+        color = std::move(base);
+    }
+    return color;
+}
+
+bool GOIsGenericValue(const GOColorValue& value, int32_t count) {
+    return value.GetKind() == GOColorValue::kGeneric && value.GetComponentCount() == count;
+}
+
+int32_t GOSetUnitRanges(GODecodeRanges& ranges, int32_t count) {
+    ranges.RemoveAll();
+    for (int32_t i = 0; i < count; ++i) ranges.Append({0.0, 1.0});
+    return count;
+}

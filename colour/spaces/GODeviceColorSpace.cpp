@@ -1,0 +1,59 @@
+#include "colour/spaces/GODeviceColorSpace.h"
+
+#include "foundation/GBuffer.h"
+
+std::unique_ptr<GOObject> GODeviceGraySpace::Clone(GOCloneStrategy& strategy) const {
+    return std::make_unique<GODeviceGraySpace>(*this, strategy);
+}
+
+void GODeviceGraySpace::GetFamilyName(GBuffer& name) const {
+    name = "DeviceGray";
+}
+
+std::unique_ptr<GOColorValue> GODeviceGraySpace::AdoptValue(std::unique_ptr<GOColorValue> value) const {
+    return GOAdoptAs<GOTintValue>(std::move(value));
+}
+
+void GODeviceGraySpace::ClampValue(GOColorValue& value) const {
+    GOClampToUnit(value);
+}
+
+std::unique_ptr<GOObject> GODeviceRGBSpace::Clone(GOCloneStrategy& strategy) const {
+    return std::make_unique<GODeviceRGBSpace>(*this, strategy);
+}
+
+void GODeviceRGBSpace::GetFamilyName(GBuffer& name) const {
+    name = "DeviceRGB";
+}
+
+std::unique_ptr<GOColorValue> GODeviceRGBSpace::AdoptValue(std::unique_ptr<GOColorValue> value) const {
+    return GOAdoptAs<GORGBValue>(std::move(value));
+}
+
+void GODeviceRGBSpace::ClampValue(GOColorValue& value) const {
+    GOClampToUnit(value);
+}
+
+std::unique_ptr<GOObject> GODeviceCMYKSpace::Clone(GOCloneStrategy& strategy) const {
+    return std::make_unique<GODeviceCMYKSpace>(*this, strategy);
+}
+
+void GODeviceCMYKSpace::GetFamilyName(GBuffer& name) const {
+    name = "DeviceCMYK";
+}
+
+std::unique_ptr<GOColorValue> GODeviceCMYKSpace::AdoptValue(std::unique_ptr<GOColorValue> value) const {
+    return GOAdoptAs<GOCMYKValue>(std::move(value));
+}
+
+void GODeviceCMYKSpace::ClampValue(GOColorValue& value) const {
+    GOClampToUnit(value);
+}
+
+void GOClampToUnit(GOColorValue& value) {
+    GArray<double> components;
+    value.GetComponents(components);
+    // A component that is no number counts as 0.
+    for (double& c : components) c = c >= 1 ? 1 : c > 0 ? c : 0;
+    value.Assign(GOColorNValue(components));
+}
