@@ -5,8 +5,8 @@
 #include "pdf/objects/GAObject.h"
 
 class GAArrayIteratorImp;
-class GMatrix;
-class GRect;
+struct GMatrix;
+struct GRect;
 
 // Elements that are references read as the objects they refer to. An element past the end reads as the null object,
 // which the typed getters refuse with GAExWrongObjectType like any other wrong type.

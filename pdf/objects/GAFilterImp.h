@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GAllocator.h"
+#include "foundation/GFastAllocatable.h"
 #include "foundation/GRefCount.h"
 #include "foundation/GStreamSource.h"
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/GAllocator.h"
+#include "foundation/GFastAllocatable.h"
 #include "foundation/GRefCount.h"
 
 class GAArrayImp;

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/GAllocator.h"
+#include "foundation/GFastAllocatable.h"
 
 class GADoc;
 class GADocImp;
