@@ -95,13 +95,13 @@ class GACloneKeepStrategy : public GACloneStrategy {
     std::vector<GNameKey> _keys;
 };
 
-using GAReplacements = std::unordered_map<GAObject, GAObject, GAObjectIdentityHash>;
+using GAReplacementMap = std::unordered_map<GAObject, GAObject, GAObjectIdentityHash>;
 
 // A shallow clone in which the objects of a table are replaced, at any depth. The table learns every clone made. It
 // belongs to the caller and must outlive the strategy.
 class GAShallowCloneReplaceStrategy : public GACloneStrategy {
   public:
-    explicit GAShallowCloneReplaceStrategy(GAReplacements& replacements);
+    explicit GAShallowCloneReplaceStrategy(GAReplacementMap& replacements);
 
     GACloneAction GetElementAction(const GAObject& element) override;
     GACloneAction GetEntryAction(GNameKey key, const GAObject& value) override;
@@ -116,6 +116,6 @@ class GAShallowCloneReplaceStrategy : public GACloneStrategy {
     bool ReplaceInArray(GAObject& object, Path& path);
     bool ReplaceInDict(GAObject& object, Path& path);
 
-    GAReplacements& _replacements;
-    GAReplacements _handedOut;
+    GAReplacementMap& _replacements;
+    GAReplacementMap _handedOut;
 };
