@@ -35,6 +35,8 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     bool IsLoaded() const { return _factory != nullptr; }
     bool IsWritable() const { return _writable; }
     const GBuffer& GetPassword() const { return _password; }
+    // For GAObjectNativeImp::AttachToDoc.
+    const GSharedObject<GADocLink>& GetLink() const { return _link.link; }
     // The result of scanning the file, made on first need.
     GAXRefRepair& GetRepair();
 
@@ -101,6 +103,12 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
         auto operator<=>(const Version&) const = default;
     };
 
+    struct Link {
+        explicit Link(GADocNativeImp& doc) : link(new GADocLink(doc)) {}
+        ~Link() { link->Cut(); }
+        const GSharedObject<GADocLink> link;
+    };
+
     void LoadFile();
     std::unique_ptr<GAXRef> ReadXRef();
     void FindMissingRoot();
@@ -109,6 +117,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     template <class Message>
     void Send(int32_t signal, const Message& message);
 
+    const Link _link{*this};
     GPathName _path;
     GBuffer _password;
     const bool _writable;

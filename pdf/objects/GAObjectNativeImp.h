@@ -20,6 +20,18 @@ struct GAHashAccumulator {
     std::vector<GAObjectID> references;
 };
 
+// Leads values to their document for as long as it lives. Handles to values don't keep a document alive, and may
+// outlive it.
+class GADocLink : public GRefCount {
+  public:
+    explicit GADocLink(GADocNativeImp& doc) : _doc(&doc) {}
+    GADocNativeImp* GetDoc() const { return _doc; }
+    void Cut() { _doc = nullptr; }
+
+  private:
+    GADocNativeImp* _doc;
+};
+
 // Base of all values that belong to a file.
 //
 // A container holds direct values themselves, and indirect ones as GANativeIndirectReference. A direct value knows the
@@ -44,8 +56,8 @@ class GAObjectNativeImp : public GAObjectImp {
     virtual GANativeIndirectReference* AsReference() { return nullptr; }
 
     const GAObjectID& GetID() const { return _id; }
-    // Null until the value is attached.
-    GADocNativeImp* GetOwner() const { return _owner; }
+    // Null until the value is attached, and after its document has gone.
+    GADocNativeImp* GetOwner() const { return _owner ? _owner->GetDoc() : nullptr; }
     GANativeObjectFactory& GetObjectFactory() const;
     int64_t GetByteOffset() const;
 
@@ -58,7 +70,7 @@ class GAObjectNativeImp : public GAObjectImp {
     virtual void SetIdWord(const GAObjectID& id) { _id = id; }
     // Takes the number and generation and keeps the flags.
     virtual void SetObjectNumber(const GAObjectID& id);
-    virtual void AttachToDoc(GADocNativeImp* doc) { _owner = doc; }
+    virtual void AttachToDoc(const GSharedObject<GADocLink>& doc) { _owner = doc; }
     virtual void Decrypt(const GAStandardSecurityHandler&) {}
 
     // Marks the indirect object that holds the value, and the document.
@@ -79,5 +91,5 @@ class GAObjectNativeImp : public GAObjectImp {
 
   private:
     GAObjectID _id;
-    GADocNativeImp* _owner = nullptr;
+    GSharedObject<GADocLink> _owner;
 };
