@@ -13,8 +13,8 @@ class GCommandArgs {
     GCommandArgs(const GCommandArgs&) = delete;
     GCommandArgs& operator=(const GCommandArgs&) = delete;
 
-    const GArray<GString>& GetArguments() const { return arguments_; }
+    const GArray<GString>& GetArguments() const { return mArguments; }
 
   private:
-    GArray<GString> arguments_;
+    GArray<GString> mArguments;
 };

@@ -30,5 +30,5 @@ class GFileSystemIterator {
 
   private:
     struct Walk;
-    std::unique_ptr<Walk> walk_;
+    std::unique_ptr<Walk> mWalk;
 };

@@ -30,7 +30,7 @@ class GOClippingGroup : public GOClippingObject {
     // Searches nested groups too.
     bool Remove(const GOClippingObject* clip);
     int32_t GetCount() const { return int32_t(members_.size()); }
-    GOClippingObject* GetAt(int32_t index) const { return members_[size_t(index)].get(); }
+    GOClippingObject* GetAt(int32_t index) const { return members_[size_t(index)].Get(); }
     void SetAt(int32_t index, GOClippingObject* clip);
 
   protected:

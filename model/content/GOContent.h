@@ -46,7 +46,7 @@ class GOContent : public GOObject {
     GOContentObject* GetCurrent() const;
 
     // A content remembers that it has to be written back, except while tracking is suspended. Suspending doesn't nest.
-    void MarkChanged() { changed_ = changed_ || tracking_; }
+    virtual void MarkChanged() { changed_ = changed_ || tracking_; }
     void ClearChanged() { changed_ = false; }
     bool IsChanged() const { return changed_; }
     void SuspendChangeTracking() { tracking_ = false; }

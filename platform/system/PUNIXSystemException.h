@@ -9,10 +9,10 @@ class PUNIXSystemException : public GCustomException {
   public:
     explicit PUNIXSystemException(int32_t errorNumber);
 
-    int32_t GetErrorNumber() const { return errorNumber_; }
+    int32_t GetErrorNumber() const { return mErrorNumber; }
 
   private:
-    int32_t errorNumber_;
+    int32_t mErrorNumber;
 };
 
 // Throws for the current errno unless ok, or unless the failed call left errno at 0.
