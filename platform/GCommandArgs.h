@@ -13,8 +13,8 @@ class GCommandArgs {
     GCommandArgs(const GCommandArgs&) = delete;
     GCommandArgs& operator=(const GCommandArgs&) = delete;
 
-    const GArray<GString>& GetArguments() const { return mArguments; }
+    const GArray<GString>& GetArguments() const { return arguments_; }
 
   private:
-    GArray<GString> mArguments;
+    GArray<GString> arguments_;
 };

@@ -15,7 +15,7 @@ template <class Imp>
 class GFileBase : public Imp {
   public:
     // Opens nothing. With deleteOnClose the file leaves the disk with this object.
-    explicit GFileBase(const GPathName& path, bool deleteOnClose = false) : Imp(path), mDeleteOnClose(deleteOnClose) {}
+    explicit GFileBase(const GPathName& path, bool deleteOnClose = false) : Imp(path), deleteOnClose_(deleteOnClose) {}
     ~GFileBase();
 
     // Does nothing when already open. Flags are GOpenFlags.
@@ -31,17 +31,17 @@ class GFileBase : public Imp {
     int64_t GetPosition() const { return this->GetCachedPosition(); }
     // The size, asked from the system once.
     int64_t GetSize();
-    bool IsWriteDeferred() const { return mWriteDeferred; }
-    bool IsOpen() const { return mOpen; }
-    void SetOpen(bool open) { mOpen = open; }
-    GMutex& GetMutex() { return mMutex; }
+    bool IsWriteDeferred() const { return writeDeferred_; }
+    bool IsOpen() const { return open_; }
+    void SetOpen(bool open) { open_ = open; }
+    GMutex& GetMutex() { return mutex_; }
 
   private:
-    int32_t mFlags = 0;
-    bool mDeleteOnClose;
-    bool mWriteDeferred = false;
-    bool mOpen = false;
-    GMutex mMutex;
+    int32_t flags_ = 0;
+    bool deleteOnClose_;
+    bool writeDeferred_ = false;
+    bool open_ = false;
+    GMutex mutex_;
 };
 
 extern template class GFileBase<PUNIXFileImp>;

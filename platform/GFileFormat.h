@@ -33,4 +33,4 @@ enum class GFileFormat : int32_t {
 
 // Whether the content looks like a file of the kind. Works on a clone, so the stream isn't moved; false for a stream
 // that can't be cloned.
-bool GDetectFileFormat(const GInStream& stream, int32_t kind);
+bool GDetectFileFormat(GInStream& stream, int32_t kind);

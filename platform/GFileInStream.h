@@ -10,7 +10,7 @@ class GFileInStream : public GInStream {
     explicit GFileInStream(const GPathName& path);
     explicit GFileInStream(GSharedFile file);
 
-    std::unique_ptr<GInStream> Clone() const override;
+    std::unique_ptr<GInStream> Clone() override;
     int32_t Read(GBuffer& out, int32_t max) override;
     int64_t Skip(int64_t count) override;
     void Reset() override;
@@ -18,6 +18,6 @@ class GFileInStream : public GInStream {
     int64_t GetSize() const;
 
   private:
-    GSharedFile mFile;
-    int64_t mPosition = 0;
+    GSharedFile file_;
+    int64_t position_ = 0;
 };

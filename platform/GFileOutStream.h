@@ -20,6 +20,6 @@ class GFileOutStream : public GOutStream {
     int64_t GetLength();
 
   private:
-    std::unique_ptr<GFileBase<PUNIXFileImp>> mOwned;
-    GFileBase<PUNIXFileImp>* mFile;
+    std::unique_ptr<GFileBase<PUNIXFileImp>> owned_;
+    GFileBase<PUNIXFileImp>* file_;
 };

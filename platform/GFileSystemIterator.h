@@ -30,5 +30,5 @@ class GFileSystemIterator {
 
   private:
     struct Walk;
-    std::unique_ptr<Walk> mWalk;
+    std::unique_ptr<Walk> walk_;
 };

@@ -23,12 +23,12 @@ class GFileType {
     GFileType(int32_t id, const GString& extension, const GBuffer& creator, const GBuffer& type, int32_t index);
 
     // The message that names the kind; -1 for a kind that was not in the table.
-    int32_t GetID() const { return mID; }
-    int32_t GetIndex() const { return mIndex; }
-    const GString& GetExtension() const { return mExtension; }
-    const GString& GetKind() const { return mKind; }
-    uint32_t GetCreatorCode() const { return mCreator; }
-    uint32_t GetTypeCode() const { return mType; }
+    int32_t GetID() const { return id_; }
+    int32_t GetIndex() const { return index_; }
+    const GString& GetExtension() const { return extension_; }
+    const GString& GetKind() const { return kind_; }
+    uint32_t GetCreatorCode() const { return creator_; }
+    uint32_t GetTypeCode() const { return type_; }
 
     enum Index : int32_t { kPDF = 1, kICCProfile = 6, kTemporaryFile = 9 };
 
@@ -46,12 +46,12 @@ class GFileType {
   private:
     GFileType(int32_t id, const GString& extension, uint32_t creator, uint32_t type, int32_t index);
 
-    int32_t mID;
-    int32_t mIndex;
-    uint32_t mCreator;
-    uint32_t mType;
-    GString mExtension;
-    GString mKind;
+    int32_t id_;
+    int32_t index_;
+    uint32_t creator_;
+    uint32_t type_;
+    GString extension_;
+    GString kind_;
 
     friend struct GFileTypeTable;
 };

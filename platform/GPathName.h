@@ -16,11 +16,11 @@ class GPathName {
     GPathName(const char* utf8);
     GPathName(const GString& text);
 
-    bool IsEmpty() const { return mText.IsEmpty(); }
+    bool IsEmpty() const { return text_.IsEmpty(); }
     bool IsRelative() const;
 
-    const GString& GetPathString() const { return mText; }
-    const GString& GetPlatformPath() const { return mText; }
+    const GString& GetPathString() const { return text_; }
+    const GString& GetPlatformPath() const { return text_; }
     // The bytes that the operating system gets, ended by a zero; valid until the path changes.
     const char* GetSystemPath() const;
     GString GetDisplayPath() const;
@@ -34,13 +34,13 @@ class GPathName {
     // The path up to byte n: -1 gives all of it, 1 the root, from 2 on the separator before n is left out.
     GPathName GetPrefix(int32_t n) const;
 
-    void Clear() { mText.Clear(); }
+    void Clear() { text_.Clear(); }
     void SetPathString(const GString& text);
     // Stores the text as it is, without normalising it.
-    void AssignPathString(const GString& text) { mText = text; }
+    void AssignPathString(const GString& text) { text_ = text; }
     void SetDisplayPath(const GString& text);
     void SetHFSPath(const GString& text);
-    // Reads "/Volume name/folder/file". Throws 40090 for web addresses.
+    // Reads the notation of GetURLPath, where a colon is written "\/". Throws 40090 for web addresses.
     void SetFromURL(const GString& text);
 
     void SetFileName(const GString& name);
@@ -65,5 +65,5 @@ class GPathName {
     static void FromHFSPath(const GString& in, GString& out);
 
   private:
-    GString mText;
+    GString text_;
 };

@@ -17,7 +17,7 @@ class GProcessInfo {
 
     virtual int32_t GetProcessID() = 0;
     virtual bool IsProcessRunning(int32_t pid) = 0;
-    // Compares the first 16 characters of the name.
+    // Compares as much of the name as the system keeps.
     virtual void FindProcessesByName(const GString& name, GArray<int32_t>& pids, bool ownUserOnly) = 0;
     virtual void ListProcesses(GArray<GString>& names, bool ownUserOnly) = 0;
     virtual GArray<int32_t> GetChildProcesses(int32_t pid) = 0;

@@ -11,7 +11,7 @@ class GStopwatch {
     double Elapsed() const;
 
   private:
-    double mStart = 0;
-    double mTotal = 0;
-    bool mRunning = false;
+    double start_ = 0;
+    double total_ = 0;
+    bool running_ = false;
 };

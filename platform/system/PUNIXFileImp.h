@@ -22,13 +22,14 @@ enum GOpenFlags : int32_t {
 // Every failed system call throws PUNIXSystemException.
 class PUNIXFileImp {
   public:
-    explicit PUNIXFileImp(const GPathName& path) : mPath(path) {}
+    explicit PUNIXFileImp(const GPathName& path) : path_(path) {}
     PUNIXFileImp(const PUNIXFileImp&) = delete;
     PUNIXFileImp& operator=(const PUNIXFileImp&) = delete;
     ~PUNIXFileImp();
 
+    // Flags are GOpenFlags. A file that is open already changes over to the new flags, or stays as it was when that
+    // fails.
     void OpenFile(int32_t flags);
-    void Reopen(int32_t flags);
     void CloseFile();
 
     // The size on disk; -1 when the file is closed and doesn't exist.
@@ -38,20 +39,23 @@ class PUNIXFileImp {
     // Writes everything or throws.
     int32_t WriteBytes(const GBuffer& data);
     void Flush() {}
+    // Returns when the file would survive a power cut.
+    void SyncToDisk();
 
-    const GPathName& GetPathName() const { return mPath; }
-    int64_t GetCachedPosition() const { return mPosition; }
-    void SetCachedPosition(int64_t position) { mPosition = position; }
+    const GPathName& GetPathName() const { return path_; }
+    int64_t GetCachedPosition() const { return position_; }
+    void SetCachedPosition(int64_t position) { position_ = position; }
     // -1 while nobody has asked for the size.
-    int64_t GetCachedSize() const { return mSize; }
-    void SetCachedSize(int64_t size) { mSize = size; }
+    int64_t GetCachedSize() const { return size_; }
+    void SetCachedSize(int64_t size) { size_ = size; }
 
     // Whether another process holds a record lock on the file. Drops this process's own locks on it.
     static bool IsLockedByOther(const GPathName& path);
 
   private:
-    GPathName mPath;
-    int mDescriptor = -1;
-    int64_t mPosition = 0;
-    int64_t mSize = -1;
+    GPathName path_;
+    int descriptor_ = -1;
+    int32_t flags_ = 0;
+    int64_t position_ = 0;
+    int64_t size_ = -1;
 };

@@ -9,10 +9,10 @@ class PUNIXSystemException : public GCustomException {
   public:
     explicit PUNIXSystemException(int32_t errorNumber);
 
-    int32_t GetErrorNumber() const { return mErrorNumber; }
+    int32_t GetErrorNumber() const { return errorNumber_; }
 
   private:
-    int32_t mErrorNumber;
+    int32_t errorNumber_;
 };
 
 // Throws for the current errno unless ok, or unless the failed call left errno at 0.

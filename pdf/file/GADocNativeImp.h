@@ -1,0 +1,138 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "foundation/GBuffer.h"
+#include "pdf/objects/GADocImp.h"
+#include "pdf/objects/GAObjectNativeImp.h"
+#include "platform/GPathName.h"
+
+class GANativePDFFile;
+class GAXRef;
+class GAXRefRepair;
+
+// A document over a PDF file, and at the same time a value of its own type, so that values can name their document.
+//
+// While it is loaded it owns the file, the cross-reference and the object factory; these exist together. They die in
+// the reverse order of their making, since each uses those made before it.
+class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
+  public:
+    // Reads nothing yet. The file of a new document is a temporary one, deleted with the document.
+    GADocNativeImp(const GPathName& path, const GBuffer& password, bool writable, bool isNew);
+    ~GADocNativeImp() override;
+
+    void Load() override;
+    void Close() override;
+    void Reset() override;
+
+    const GPathName& GetPathName() const override { return _path; }
+    GAPDFFile* GetFile() const override;
+    GAObjectFactory* GetObjectFactory() const override;
+    // For the parts of the loaded document, which may be asked at any time while it is loaded.
+    GANativeObjectFactory& GetNativeFactory() const { return *_factory; }
+    GAXRef& GetXRef() const { return *_xref; }
+    bool IsLoaded() const { return _factory != nullptr; }
+    bool IsWritable() const { return _writable; }
+    const GBuffer& GetPassword() const { return _password; }
+    // For GAObjectNativeImp::AttachToDoc.
+    const GSharedObject<GADocLink>& GetLink() const { return _link.link; }
+    // The result of scanning the file, made on first need.
+    GAXRefRepair& GetRepair();
+
+    bool GetHeaderVersion(int32_t& major, int32_t& minor) override;
+    void GetVersion(int32_t& major, int32_t& minor) override;
+    void SetVersion(int32_t major, int32_t minor) override;
+
+    GADict GetCatalog() override;
+    GAObject GetInfo() override;
+    bool HasInfo() override;
+    GADict GetOrCreateInfo() override;
+    GAObject GetObject(int32_t number) override;
+    void GetID(GBuffer& first, GBuffer& second) override;
+    void SetID(const GBuffer& first, const GBuffer& second) override;
+
+    bool IsModified() const override { return _modified; }
+    void SetModified(bool modified) override { _modified = modified; }
+    void PushModifiedState() override;
+    void PopModifiedState() override;
+
+    const GFileType* GetPathAttributes() const override;
+    bool SetPathAttributes(const GFileType& type) override;
+    bool WasRepaired() const override { return _wasRepaired || _repair; }
+    bool IsLinearized() override;
+
+    bool HasEncrypt() override;
+    GAEncryptionMethod GetEncryptionMethod() override;
+    void GetSecurityHandlerName(GBuffer& name) override;
+    int32_t GetPermissions() override;
+    bool Authenticate(const GBuffer& password) override;
+    void EncryptString(GBuffer& bytes, int32_t number, int32_t generation) override;
+    bool DecryptString(GBuffer& bytes, int32_t number, int32_t generation) override;
+
+    int64_t GetObjectOffset(int32_t number, int32_t generation) override;
+    void GetRevisions(GArray<int64_t>& ends) override;
+    int64_t GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) override;
+
+    int32_t GetTag() const override { return _tag; }
+    void SetTag(int32_t tag) override { _tag = tag; }
+
+    // The document as a value.
+    GAObjectImp* AsObject() override { return this; }
+    GADocImp* AsDoc() override { return this; }
+    bool IsValid() const override { return _openers > 0; }
+    GAType GetType() const override { return GAType::Doc; }
+    int32_t GetObjectNumber() const override { return 0; }
+    int32_t GetGeneration() const override { return 0; }
+    // Documents are never copied: both give an empty handle.
+    GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
+    GAObject Copy(GAStorageCopier& copier, const GADoc& doc) override;
+    bool IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) override;
+    int32_t Hash(GAHashingStrategy&) override { return 0; }
+    void Flatten(GATokenStack& tokens) override;
+    // Closes for all openers.
+    void DetachFromDoc() override;
+    void MarkDirty() override { _modified = true; }
+    void HashUpdate(GAHashAccumulator&) override {}
+    int64_t WriteTo(GOutStream&, GASaveTable*, const GAStandardSecurityHandler*) override { return 0; }
+
+  private:
+    struct Version {
+        int32_t major = 0;
+        int32_t minor = 0;
+        auto operator<=>(const Version&) const = default;
+    };
+
+    struct Link {
+        explicit Link(GADocNativeImp& doc) : link(new GADocLink(doc)) {}
+        ~Link() { link->Cut(); }
+        const GSharedObject<GADocLink> link;
+    };
+
+    void LoadFile();
+    std::unique_ptr<GAXRef> ReadXRef();
+    void FindMissingRoot();
+    void ReadVersion();
+    uint16_t GetModificationLevel();
+    template <class Message>
+    void Send(int32_t signal, const Message& message);
+
+    const Link _link{*this};
+    GPathName _path;
+    GBuffer _password;
+    const bool _writable;
+    const bool _isNew;
+    int32_t _openers = 0;
+    bool _modified = false;
+    bool _savedModified = false;
+    int32_t _modifiedStates = 0;
+    bool _wasRepaired = false;
+    // 0 until it is asked for.
+    Version _version;
+    int32_t _tag = 0;
+
+    std::unique_ptr<GANativePDFFile> _file;
+    std::unique_ptr<GAXRefRepair> _repair;
+    std::unique_ptr<GAXRef> _xref;
+    std::unique_ptr<GANativeObjectFactory> _factory;
+};

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "pdf/objects/GADict.h"
+#include "pdf/objects/GAObjectFactory.h"
+#include "pdf/objects/GAObjectID.h"
+
+class GADocNativeImp;
+class GAObjectNativeImp;
+class GAStandardSecurityHandler;
+class GAXRef;
+
+// The object factory of a document over a PDF file. It holds every object of the file that is in memory, loads objects
+// when they are asked for, and forgets them again when there are too many.
+//
+// Loading and creation run a pass now and then that frees what nobody holds. So everything here hands out handles: a
+// bare pointer to a loaded object is good until the next call only.
+class GANativeObjectFactory : public GAObjectFactory {
+  public:
+    explicit GANativeObjectFactory(GADocNativeImp& doc);
+    ~GANativeObjectFactory() override;
+
+    GAArray NewArray(GAStorage storage) override;
+    GABool NewBool(bool value, GAStorage storage) override;
+    GADict NewDict(GAStorage storage) override;
+    GAName NewName(GNameKey name, GAStorage storage) override;
+    GANumber NewNumber(double value, GAStorage storage) override;
+    GAString NewString(const GBuffer& bytes, GAStorage storage) override;
+    GAString NewTextString(const GString& text, GAStorage storage) override;
+    GAStream NewStream(const GADict& dict, GInStream& data, bool encoded, const GArray<GAFilter>& filters) override;
+    std::unique_ptr<GAArrayIteratorImp> NewArrayIterator(const GAArray& array, bool reverse) override;
+    std::unique_ptr<GADictIteratorImp> NewDictIterator(const GADict& dict) override;
+    // A stream whose data is read from source until one of the two documents changes.
+    GAStream CopyStream(const GAStream& source, GACloneStrategy& strategy);
+
+    // The object, or the null object when the file has none that can be read.
+    GAObject LoadObject(const GAObjectID& id);
+    GAObject ReloadObject(const GAObjectID& id) override;
+    // Number 0 counts as loaded.
+    bool IsLoaded(const GAObjectID& id) const;
+    void ReleaseLoadedObjects() override;
+    GAObject FindEquivalentObject(const GAObject& object) override;
+
+    // Called by whoever refers to an indirect object and by those who stop. Direct and unloaded ones are ignored.
+    void AddObjectReference(const GAObjectID& id);
+    void RemoveObjectReference(const GAObjectID& id);
+    // -1 for objects that weren't created here.
+    int32_t GetUseCount(const GAObjectNativeImp& object) const;
+
+    bool IsCompressed(const GAObjectID& id) const;
+    bool IsInXRefStream(const GAObjectID& id) const;
+    // Overrides both answers until the next save.
+    void SetCompressed(const GAObjectID& id, bool compressed);
+
+    uint16_t GetGeneration(uint32_t number) const;
+    int64_t GetByteOffset(const GAObjectID& id) override;
+    int64_t GetByteOffsetInRevision(const GAObjectID& id, int32_t revision);
+    void GetRevisionEnds(GArray<int64_t>& ends) const;
+    void GetRevisionXRefs(GArray<GAXRefOriginal*>& xrefs) override;
+
+    // The first call sets up decryption with the document's password. An empty dictionary when the file has none.
+    GADict GetTrailer();
+    // In a writable document an absent catalog is made. GAExWrongObjectType when there is none.
+    GADict GetCatalog();
+    // The null object unless the file's first object is a linearisation dictionary.
+    GAObject GetLinearizationDict();
+
+    // Null when the document isn't encrypted.
+    const GAStandardSecurityHandler* GetSecurityHandler();
+    // A wrong password throws GAExLowLevel 1000123 and leaves the old handler at work.
+    void Authenticate(const GBuffer& password);
+
+  private:
+    GADocNativeImp& _doc;
+    GAXRef& _xref;
+    GADict _trailer;
+    std::unique_ptr<GAStandardSecurityHandler> _securityHandler;
+};

@@ -1,0 +1,246 @@
+#include "pdf/file/GAObjectScanner.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <limits>
+
+#include "foundation/GInStream.h"
+
+namespace {
+
+enum CharacterClass : uint8_t { kWhite = 1, kDelimiter = 2, kEndsStringRun = 4, kNumberSign = 8 };
+
+constexpr std::array<uint8_t, 256> MakeClasses() {
+    std::array<uint8_t, 256> classes{};
+    for (const char c : {'\0', '\t', '\n', '\f', '\r', ' '}) classes[static_cast<uint8_t>(c)] |= kWhite;
+    for (const char c : {'%', '(', ')', '/', '<', '>', '[', ']', '{', '}'})
+        classes[static_cast<uint8_t>(c)] |= kDelimiter;
+    for (const char c : {'(', ')', '\\', '\r', '\n'}) classes[static_cast<uint8_t>(c)] |= kEndsStringRun;
+    classes['#'] |= kNumberSign;
+    return classes;
+}
+constexpr std::array<uint8_t, 256> kClasses = MakeClasses();
+
+bool IsWhite(int c) {
+    return c >= 0 && (kClasses[c] & kWhite) != 0;
+}
+bool IsDigit(int c) {
+    return c >= '0' && c <= '9';
+}
+
+int HexDigit(int c) {
+    if (IsDigit(c)) return c - '0';
+    const int lower = c | 0x20;
+    return c >= 0 && lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
+
+constexpr double kPowersOfTen[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
+                                   1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
+constexpr int32_t kMostPlaces = 18;
+constexpr int32_t kExactDigits = 15;
+
+}  // namespace
+
+GAToken GAObjectScanner::Next() {
+    SkipSpaceAndComments();
+    const int c = _input.Peek();
+    if (IsDigit(c) || c == '+' || c == '-' || c == '.') return ScanNumber();
+    switch (c) {
+        case -1:
+            return GAToken::EndOfInput;
+        case '/':
+            return ScanName();
+        case '(':
+            return ScanString();
+        case '[':
+            _input.Advance();
+            return GAToken::BeginArray;
+        case ']':
+            _input.Advance();
+            return GAToken::EndArray;
+        case '<':
+            return _input.Take("<<") ? GAToken::BeginDict : ScanHexString();
+        case '>':
+            return _input.Take(">>") ? GAToken::EndDict : GAToken::Error;
+        default:
+            return ScanWord();
+    }
+}
+
+void GAObjectScanner::SkipWhiteSpace() {
+    while (IsWhite(_input.Peek())) _input.Advance();
+}
+
+void GAObjectScanner::SkipSpaceAndComments() {
+    SkipWhiteSpace();
+    while (_input.Peek() == '%') {
+        for (int c = _input.Peek(); c != -1 && c != '\r' && c != '\n'; c = _input.Peek()) _input.Advance();
+        SkipWhiteSpace();
+    }
+}
+
+GAToken GAObjectScanner::ScanNumber() {
+    const bool negative = _input.Peek() == '-';
+    const bool hasSign = negative || _input.Peek() == '+';
+    if (hasSign) _input.Advance();
+    uint64_t value = 0;
+    double approximate = 0;
+    int32_t digits = 0;
+    for (int c = _input.Peek(); IsDigit(c); c = _input.Peek(), ++digits) {
+        value = value * 10 + (c - '0');
+        approximate = approximate * 10 + (c - '0');
+        _input.Advance();
+    }
+    if (_input.Peek() == '.') return ScanFraction(value, approximate, digits, negative);
+    if (digits == 0) return GAToken::Error;
+    _integer = static_cast<int64_t>(negative ? 0 - value : value);
+    return hasSign ? GAToken::Integer : ScanKeywordAfterNumber();
+}
+
+GAToken GAObjectScanner::ScanFraction(uint64_t whole, double approximateWhole, int32_t wholeDigits, bool negative) {
+    _input.Advance();
+    uint64_t fraction = 0;
+    int32_t places = 0;
+    bool hasDigits = wholeDigits > 0;
+    for (int c = _input.Peek(); IsDigit(c); c = _input.Peek()) {
+        _input.Advance();
+        hasDigits = true;
+        if (places == kMostPlaces) continue;
+        fraction = fraction * 10 + (c - '0');
+        ++places;
+    }
+    if (!hasDigits) return GAToken::Error;
+    const double scale = kPowersOfTen[places];
+    // One division of two exact doubles gives the nearest double, as a compiler would read the text.
+    const double value = wholeDigits + places <= kExactDigits
+                             ? (static_cast<double>(whole) * scale + static_cast<double>(fraction)) / scale
+                             : approximateWhole + static_cast<double>(fraction) / scale;
+    _real = std::min(negative ? -value : value, std::numeric_limits<double>::max());
+    _real = std::max(_real, std::numeric_limits<double>::lowest());
+    return GAToken::Real;
+}
+
+GAToken GAObjectScanner::ScanKeywordAfterNumber() {
+    if (!IsWhite(_input.Peek())) return GAToken::Integer;
+    SkipWhiteSpace();
+    if (_input.Take("R")) return GAToken::Reference;
+    if (_input.Peek() == 'o' && _input.Take("obj")) return GAToken::ObjectHeader;
+    return GAToken::Integer;
+}
+
+GAToken GAObjectScanner::ScanWord() {
+    switch (_input.Peek()) {
+        case 't':
+            return _input.Take("true") ? GAToken::True : GAToken::Error;
+        case 'f':
+            return _input.Take("false") ? GAToken::False : GAToken::Error;
+        case 'n':
+            return _input.Take("null") ? GAToken::Null : GAToken::Error;
+        case 's':
+            return _input.Take("stream") ? ScanStreamKeyword() : GAToken::Error;
+        case 'e':
+            if (_input.Take("endobj")) return GAToken::EndObject;
+            return _input.Take("endstream") ? GAToken::EndStream : GAToken::Error;
+        default:
+            return GAToken::Error;
+    }
+}
+
+GAToken GAObjectScanner::ScanStreamKeyword() {
+    while (_input.Peek() == ' ') _input.Advance();
+    if (_input.Take("\r\n") || _input.Take("\n") || _input.Take("\r")) return GAToken::Stream;
+    return GAToken::Error;
+}
+
+GAToken GAObjectScanner::ScanName() {
+    _input.Advance();
+    _bytes.SetLength(0);
+    while (_input.Peek() != -1) {
+        if (!AppendUntil(kWhite | kDelimiter | kNumberSign)) continue;
+        if (_input.Peek() != '#') break;
+        const int high = HexDigit(_input.Peek(1));
+        const int low = high < 0 ? -1 : HexDigit(_input.Peek(2));
+        _bytes.AppendByte(low < 0 ? '#' : static_cast<uint8_t>(high * 16 + low));
+        _input.Advance(low < 0 ? 1 : 3);
+    }
+    return GAToken::Name;
+}
+
+GAToken GAObjectScanner::ScanString() {
+    _input.Advance();
+    _bytes.SetLength(0);
+    for (int32_t depth = 1; _input.Peek() != -1;) {
+        if (!AppendUntil(kEndsStringRun)) continue;
+        const int c = _input.Peek();
+        _input.Advance();
+        if (c == '\\') {
+            ScanEscape();
+        } else if (c == '\r' || c == '\n') {
+            if (c == '\r') _input.Take("\n");
+            _bytes.AppendByte('\n');
+        } else {
+            depth += c == '(' ? 1 : -1;
+            if (depth == 0) return GAToken::String;
+            _bytes.AppendByte(static_cast<uint8_t>(c));
+        }
+    }
+    return GAToken::Error;
+}
+
+void GAObjectScanner::ScanEscape() {
+    const int c = _input.Peek();
+    if (c == -1) {
+        _bytes.AppendByte('\\');
+        return;
+    }
+    if (c >= '0' && c <= '7') {
+        int value = 0;
+        for (int i = 0, digit = c; i < 3 && digit >= '0' && digit <= '7'; ++i, digit = _input.Peek()) {
+            value = value * 8 + (digit - '0');
+            _input.Advance();
+        }
+        _bytes.AppendByte(static_cast<uint8_t>(value));
+        return;
+    }
+    _input.Advance();
+    constexpr char kLetters[] = "nrtbf";
+    constexpr char kMeanings[] = "\n\r\t\b\f";
+    if (c == '\r') {
+        _input.Take("\n");
+    } else if (c != '\n') {
+        const char* const letter = c == 0 ? nullptr : std::strchr(kLetters, c);
+        _bytes.AppendByte(static_cast<uint8_t>(letter ? kMeanings[letter - kLetters] : c));
+    }
+}
+
+GAToken GAObjectScanner::ScanHexString() {
+    _input.Advance();
+    _bytes.SetLength(0);
+    int pending = -1;
+    for (int c = _input.Peek(); c != -1; c = _input.Peek()) {
+        const int digit = HexDigit(c);
+        if (digit >= 0) {
+            if (pending >= 0) _bytes.AppendByte(static_cast<uint8_t>(pending * 16 + digit));
+            pending = pending >= 0 ? -1 : digit;
+        } else if (c == '>') {
+            _input.Advance();
+            if (pending >= 0) _bytes.AppendByte(static_cast<uint8_t>(pending * 16));
+            return GAToken::HexString;
+        } else if (!IsWhite(c)) {
+            return GAToken::Error;
+        }
+        _input.Advance();
+    }
+    return GAToken::Error;
+}
+
+// Takes the bytes at hand up to one of the given classes; false when there is none among them.
+bool GAObjectScanner::AppendUntil(uint8_t classes) {
+    const uint8_t* const end = _input.End();
+    const uint8_t* at = _input.Begin();
+    while (at != end && (kClasses[*at] & classes) == 0) ++at;
+    _bytes.AppendBytes(_input.Begin(), static_cast<int32_t>(at - _input.Begin()));
+    _input.AdvanceTo(at);
+    return at != end;
+}

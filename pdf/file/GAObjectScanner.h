@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/GBuffer.h"
+#include "pdf/file/GAInputWindow.h"
+
+class GInStream;
+
+// The tokens of PDF object syntax.
+enum class GAToken : uint8_t {
+    EndOfInput,
+    Error,  // the input starts no token
+    Integer,
+    Real,
+    Reference,     // a generation number and "R"; the object number is the integer before it
+    ObjectHeader,  // a generation number and "obj"; the same
+    Name,
+    String,
+    HexString,
+    BeginArray,
+    EndArray,
+    BeginDict,
+    EndDict,
+    True,
+    False,
+    Null,
+    Stream,
+    EndStream,
+    EndObject,
+};
+
+// Cuts the bytes of a stream into the tokens of PDF object syntax. The longest match decides: the digits of "12 0 R"
+// are an integer and a reference token, those of "12 0 /A" two integers. White space is NUL, tab, LF, form feed, CR and
+// space; a comment counts as white space, except between a generation number and its keyword.
+class GAObjectScanner {
+  public:
+    explicit GAObjectScanner(GInStream& input) : _input(input) {}
+
+    // After Error and EndOfInput nothing more can be read.
+    GAToken Next();
+
+    // The value of the last token. The bytes stay valid until the next call of Next.
+    int64_t GetInteger() const { return _integer; }
+    double GetReal() const { return _real; }
+    const GBuffer& GetBytes() const { return _bytes; }
+
+    // The number of input bytes taken so far. After Stream this is where the stream's data begin.
+    int64_t GetPosition() const { return _input.GetPosition(); }
+
+  private:
+    void SkipWhiteSpace();
+    void SkipSpaceAndComments();
+    GAToken ScanNumber();
+    GAToken ScanFraction(uint64_t whole, double approximateWhole, int32_t wholeDigits, bool negative);
+    GAToken ScanKeywordAfterNumber();
+    GAToken ScanWord();
+    GAToken ScanStreamKeyword();
+    GAToken ScanName();
+    GAToken ScanString();
+    void ScanEscape();
+    GAToken ScanHexString();
+    bool AppendUntil(uint8_t classes);
+
+    GAInputWindow _input;
+
+    int64_t _integer = 0;
+    double _real = 0;
+    GBuffer _bytes;
+};

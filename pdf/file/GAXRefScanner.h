@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "pdf/file/GAInputWindow.h"
+
+// Cuts a classic cross-reference table into words. Tables are read as words, not as lines of 20 bytes: files hold every
+// kind of spacing and line end. White space here includes backspace and vertical tab, but no form feed; "<" separates
+// too, so that "trailer<<" ends the table. A word that begins with "%" starts a comment.
+class GAXRefScanner {
+  public:
+    enum class Word { End, Integer, Other };
+
+    explicit GAXRefScanner(GInStream& input) : _input(input) {}
+
+    Word Next();
+    int64_t GetInteger() const { return _integer; }
+    // The last word, without what lies beyond its first bytes.
+    std::string_view GetText() const { return {_text, static_cast<size_t>(_length)}; }
+    // The number of bytes up to the end of the last word.
+    int64_t GetPosition() const { return _input.GetPosition(); }
+
+  private:
+    bool SkipToWord();
+
+    GAInputWindow _input;
+    int64_t _integer = 0;
+    char _text[16];
+    int32_t _length = 0;
+};

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdf/objects/GAObject.h"
+#include "pdf/objects/GAUndoManager.h"
+
+template <class T>
+class GArray;
+class GAObjectFactory;
+class GAPDFFile;
+class GBuffer;
+class GFileType;
+class GPathName;
+
+// Codes of GADocImp::GetEncryptionMethod.
+enum class GAEncryptionMethod : int32_t {
+    None = 1,
+    // A security handler other than the standard one.
+    OtherHandler = 2,
+    Other = 4,
+    RC4With40Bits = 8,
+    RC4 = 16,
+    CryptFilters = 32,
+    CryptFiltersWithAES = 64,
+};
+
+// Bits of GADoc::GetPermissions.
+enum GAPermission : int32_t {
+    GAPermissionPrint = 0x01,
+    GAPermissionPrintHighQuality = 0x02,
+    GAPermissionChange = 0x04,
+    GAPermissionAnnotate = 0x08,
+    GAPermissionFillForms = 0x10,
+    GAPermissionAssemble = 0x20,
+    GAPermissionAccessibility = 0x40,
+    GAPermissionCopy = 0x80,
+    // Not encrypted, or opened with the owner password.
+    GAPermissionOwner = 0x100,
+};
+
+// A document behind the GADoc handles.
+class GADocImp {
+  public:
+    GADocImp() : _undoManager(*this) {}
+    virtual ~GADocImp() = default;
+    GADocImp(const GADocImp&) = delete;
+    GADocImp& operator=(const GADocImp&) = delete;
+
+    // Count openers: the first reads the file, the last to close releases it.
+    virtual void Load() = 0;
+    virtual void Close() = 0;
+    // Drops the undo history and everything loaded from the file.
+    virtual void Reset() = 0;
+
+    virtual const GPathName& GetPathName() const = 0;
+    // Null when nothing is loaded.
+    virtual GAPDFFile* GetFile() const = 0;
+    virtual GAObjectFactory* GetObjectFactory() const = 0;
+    GAUndoManager& GetUndoManager() { return _undoManager; }
+
+    // The version in the file's header; false when it has none.
+    virtual bool GetHeaderVersion(int32_t& major, int32_t& minor) = 0;
+    // The higher of the header's and the catalog's version.
+    virtual void GetVersion(int32_t& major, int32_t& minor) = 0;
+    virtual void SetVersion(int32_t major, int32_t minor) = 0;
+
+    virtual GADict GetCatalog() = 0;
+    // The null object when the document has none.
+    virtual GAObject GetInfo() = 0;
+    virtual bool HasInfo() = 0;
+    virtual GADict GetOrCreateInfo() = 0;
+    virtual GAObject GetObject(int32_t number) = 0;
+    // Both empty when the trailer has no ID.
+    virtual void GetID(GBuffer& first, GBuffer& second) = 0;
+    virtual void SetID(const GBuffer& first, const GBuffer& second) = 0;
+
+    virtual bool IsModified() const = 0;
+    virtual void SetModified(bool modified) = 0;
+    // Nested: the first push remembers the modified flag, the last pop restores it.
+    virtual void PushModifiedState() = 0;
+    virtual void PopModifiedState() = 0;
+
+    virtual const GFileType* GetPathAttributes() const = 0;
+    virtual bool SetPathAttributes(const GFileType& type) = 0;
+    // Whether the cross-reference was rebuilt by scanning the file.
+    virtual bool WasRepaired() const = 0;
+    virtual bool IsLinearized() = 0;
+
+    virtual bool HasEncrypt() = 0;
+    virtual GAEncryptionMethod GetEncryptionMethod() = 0;
+    virtual void GetSecurityHandlerName(GBuffer& name) = 0;
+    virtual int32_t GetPermissions() = 0;
+    // Throws GAExLowLevel 1000123 for a wrong password and keeps decrypting with the old one.
+    virtual bool Authenticate(const GBuffer& password) = 0;
+    // In place, with the key of the object that holds the string. Without encryption nothing happens.
+    virtual void EncryptString(GBuffer& bytes, int32_t number, int32_t generation) = 0;
+    virtual bool DecryptString(GBuffer& bytes, int32_t number, int32_t generation) = 0;
+
+    virtual int64_t GetObjectOffset(int32_t number, int32_t generation) = 0;
+    // The offsets at which the file's revisions end, ascending.
+    virtual void GetRevisions(GArray<int64_t>& ends) = 0;
+    virtual int64_t GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) = 0;
+
+    // A number that the document keeps for its users.
+    virtual int32_t GetTag() const = 0;
+    virtual void SetTag(int32_t tag) = 0;
+
+    // The document as a PDF value; lent.
+    virtual GAObjectImp* AsObject() = 0;
+
+  private:
+    GAUndoManager _undoManager;
+};

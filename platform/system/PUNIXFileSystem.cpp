@@ -1,0 +1,183 @@
+#include "platform/system/PUNIXFileSystem.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/random.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+
+#include "foundation/GBuffer.h"
+#include "foundation/GExceptionContext.h"
+#include "platform/GFileBase.h"
+#include "platform/GFileSystem.h"
+#include "platform/GPathName.h"
+#include "platform/system/PUNIXSystemException.h"
+
+namespace {
+
+bool IsMissing(int error) {
+    return error == ENOENT || error == ENOTDIR;
+}
+
+[[noreturn]] void Fail(int error, const GPathName& path) {
+    const GExceptionContextScope context(path);
+    if (IsMissing(error)) throw GSimpleException(40010);
+    if (error == EEXIST) throw GSimpleException(40015);
+    throw PUNIXSystemException(error);
+}
+
+void Check(bool ok, const GPathName& path) {
+    if (!ok) Fail(errno, path);
+}
+
+}  // namespace
+
+PItem PUNIXFileSystem::Look(const GPathName& path, bool followLinks) {
+    struct stat status;
+    if (fstatat(AT_FDCWD, path.GetSystemPath(), &status, followLinks ? 0 : AT_SYMLINK_NOFOLLOW) == -1) {
+        if (IsMissing(errno)) return {};
+        Fail(errno, path);
+    }
+    PItem item;
+    item.exists = true;
+    item.isFolder = S_ISDIR(status.st_mode);
+    item.isAlias = S_ISLNK(status.st_mode);
+    item.mode = status.st_mode & 07777;
+    item.owner = status.st_uid;
+    item.group = status.st_gid;
+    item.device = status.st_dev;
+    item.number = status.st_ino;
+    item.modified = status.st_mtime;
+    return item;
+}
+
+bool PUNIXFileSystem::IsOnReadOnlyVolume(const GPathName& path) {
+    struct statvfs volume;
+    return statvfs(path.GetSystemPath(), &volume) == 0 && (volume.f_flag & ST_RDONLY);
+}
+
+bool PUNIXFileSystem::MayWrite(const GPathName& path) {
+    return faccessat(AT_FDCWD, path.GetSystemPath(), W_OK, AT_EACCESS) == 0;
+}
+
+bool PUNIXFileSystem::MakeFolder(const GPathName& path) {
+    const bool made = mkdir(path.GetSystemPath(), 0777) == 0;
+    Check(made || errno == EEXIST, path);
+    return made;
+}
+
+bool PUNIXFileSystem::MakeFile(const GPathName& path, uint32_t mode) {
+    const int descriptor = open(path.GetSystemPath(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, mode);
+    Check(descriptor != -1 || errno == EEXIST, path);
+    if (descriptor != -1) close(descriptor);
+    return descriptor != -1;
+}
+
+void PUNIXFileSystem::MakeLink(const GPathName& link, const GPathName& target) {
+    Check(symlink(target.GetSystemPath(), link.GetSystemPath()) == 0, link);
+}
+
+bool PUNIXFileSystem::Remove(const GPathName& path) {
+    const bool removed = unlink(path.GetSystemPath()) == 0;
+    Check(removed || IsMissing(errno), path);
+    return removed;
+}
+
+void PUNIXFileSystem::Rename(const GPathName& from, const GPathName& to, bool replace) {
+    if (!replace) {
+        if (renameat2(AT_FDCWD, from.GetSystemPath(), AT_FDCWD, to.GetSystemPath(), RENAME_NOREPLACE) == 0) return;
+        Check(errno == EINVAL || errno == ENOSYS, to);
+        // This file system can't refuse by itself.
+        if (Look(to, false).exists) Fail(EEXIST, to);
+    }
+    Check(rename(from.GetSystemPath(), to.GetSystemPath()) == 0, to);
+}
+
+void PUNIXFileSystem::SetMode(const GPathName& path, uint32_t mode) {
+    Check(chmod(path.GetSystemPath(), mode) == 0, path);
+}
+
+void PUNIXFileSystem::CopyContent(const GPathName& from, const GPathName& to) {
+    constexpr int32_t kChunk = 131072;
+    GFileBase<PUNIXFileImp> source(from);
+    source.Open(kOpenRead);
+    GFileBase<PUNIXFileImp> target(to);
+    target.Open(kOpenWrite | kOpenTruncate);
+    GBuffer buffer;
+    while (source.Read(buffer, kChunk) > 0) target.Write(buffer);
+    target.SyncToDisk();
+}
+
+GPathName PUNIXFileSystem::ReadLink(const GPathName& path) {
+    std::string text(PATH_MAX, '\0');
+    const ssize_t length = readlink(path.GetSystemPath(), text.data(), text.size());
+    if (length == -1 && (errno == EINVAL || IsMissing(errno))) return {};
+    Check(length != -1, path);
+    text.resize(static_cast<size_t>(length));
+    return GPathName(text.c_str());
+}
+
+GPathName PUNIXFileSystem::Resolve(const GPathName& path) {
+    const std::unique_ptr<char, decltype(&free)> resolved(realpath(path.GetSystemPath(), nullptr), &free);
+    return resolved ? GPathName(resolved.get()) : GPathName();
+}
+
+bool PUNIXFileSystem::List(const GPathName& folder, std::vector<PFolderEntry>& entries) {
+    DIR* const listing = opendir(folder.GetSystemPath());
+    if (!listing) return false;
+    while (const dirent* entry = readdir(listing)) {
+        if (!strcmp(entry->d_name, ".") || !strcmp(entry->d_name, "..")) continue;
+        unsigned char type = entry->d_type;
+        struct stat status;
+        if (type == DT_UNKNOWN && fstatat(dirfd(listing), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) == 0)
+            type = IFTODT(status.st_mode);
+        entries.push_back({entry->d_name, type == DT_DIR, type == DT_LNK});
+    }
+    closedir(listing);
+    return true;
+}
+
+uint32_t PUNIXFileSystem::GetRandomNumber() {
+    uint32_t number = static_cast<uint32_t>(getpid());
+    if (getrandom(&number, sizeof number, GRND_NONBLOCK) == -1) number ^= static_cast<uint32_t>(time(nullptr));
+    return number;
+}
+
+GPathName PUNIXFileSystem::GetExecutable() {
+    return ReadLink("/proc/self/exe");
+}
+
+GPathName PUNIXFileSystem::GetHome() {
+    const GPathName home = GetFolderFromEnvironment("HOME");
+    if (!home.IsEmpty()) return home;
+    const passwd* user = getpwuid(geteuid());
+    return user ? GPathName(user->pw_dir) : GPathName();
+}
+
+GPathName PUNIXFileSystem::GetFolderFromEnvironment(const char* variable) {
+    const char* value = getenv(variable);
+    return value && *value == '/' ? GPathName(value) : GPathName();
+}
+
+int32_t PUNIXFileSystem::GetOwnClass(const PItem& item) {
+    if (item.owner == geteuid()) return GFileSystem::kOwner;
+    if (item.group == getegid()) return GFileSystem::kGroup;
+    std::vector<gid_t> groups(static_cast<size_t>(std::max(getgroups(0, nullptr), 0)));
+    groups.resize(static_cast<size_t>(std::max(getgroups(static_cast<int>(groups.size()), groups.data()), 0)));
+    return std::find(groups.begin(), groups.end(), item.group) != groups.end() ? GFileSystem::kGroup
+                                                                               : GFileSystem::kOther;
+}
+
+bool PUNIXFileSystem::IsOwnedByUserOrRoot(const PItem& item) {
+    return item.owner == geteuid() || item.owner == 0;
+}

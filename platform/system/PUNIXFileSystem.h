@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <string>
+#include <vector>
+
+class GPathName;
+
+// What an item on disk is, as far as the operating system tells.
+struct PItem {
+    bool exists = false;
+    bool isFolder = false;
+    bool isAlias = false;  // only when links aren't followed
+    uint32_t mode = 0;
+    uint32_t owner = 0;
+    uint32_t group = 0;
+    uint64_t device = 0;
+    uint64_t number = 0;
+    time_t modified = 0;
+};
+
+struct PFolderEntry {
+    std::string name;
+    bool isFolder;
+    bool isAlias;
+};
+
+// The calls into the operating system that stand behind GFileSystem, one small step each. Failures throw
+// PUNIXSystemException, or GSimpleException 40010 for an item that isn't there and 40015 for one that is in the way;
+// all name the path.
+class PUNIXFileSystem {
+  public:
+    static PItem Look(const GPathName& path, bool followLinks);
+    static bool IsOnReadOnlyVolume(const GPathName& path);
+    static bool MayWrite(const GPathName& path);
+
+    // Both answer false when the name is taken.
+    static bool MakeFolder(const GPathName& path);
+    static bool MakeFile(const GPathName& path, uint32_t mode);
+    static void MakeLink(const GPathName& link, const GPathName& target);
+
+    // False when there is nothing to remove.
+    static bool Remove(const GPathName& path);
+    // Refuses to write over another item unless replace.
+    static void Rename(const GPathName& from, const GPathName& to, bool replace);
+    static void SetMode(const GPathName& path, uint32_t mode);
+
+    // Puts the content of one file into another, and on disk before it returns.
+    static void CopyContent(const GPathName& from, const GPathName& to);
+
+    static GPathName ReadLink(const GPathName& path);
+    // The path without links; empty when it leads nowhere that this user may go.
+    static GPathName Resolve(const GPathName& path);
+    // Answers whether the folder could be read.
+    static bool List(const GPathName& folder, std::vector<PFolderEntry>& entries);
+
+    static uint32_t GetRandomNumber();
+    static GPathName GetExecutable();
+    static GPathName GetHome();
+    // The folder that an environment variable names; empty unless it is an absolute path.
+    static GPathName GetFolderFromEnvironment(const char* variable);
+    // The permission classes (GFileSystem::PermissionClass) that this process belongs to for an item.
+    static int32_t GetOwnClass(const PItem& item);
+    static bool IsOwnedByUserOrRoot(const PItem& item);
+};
