@@ -36,14 +36,9 @@ class GAllocator : GNonCopyable {
 
   private:
     friend void GNewHandler();
-    friend struct GAllocatorTest;
 
     struct FreeBlock;
     struct Page;
-    struct SizeClass {
-        Page* current = nullptr;  // where the next block comes from
-        Page* pages = nullptr;
-    };
 
     static constexpr size_t kStep = 8;
     static constexpr size_t kLargestSmall = 128;
@@ -51,13 +46,15 @@ class GAllocator : GNonCopyable {
 
     static GAllocator& CreateGlobal();
     GAllocator();
-    void* AllocateFromOtherPage(SizeClass& sizeClass, size_t blockSize);
-    int32_t ReleaseEmptyPages(SizeClass& sizeClass);
+    void* AllocateSmall(size_t index);
+    int64_t ReleaseLists(int32_t& maxBlocks);
+    int64_t ReleaseEmptyPages(size_t index);
 
     static GAllocator* global_;
 
     GMutex mutex_;
-    SizeClass classes_[kLargestSmall / kStep + 1];
+    // Both by size in steps of 8 bytes: the pages that have room, the one in use first; and recycled heap blocks.
+    Page* pages_[kLargestSmall / kStep + 1] = {};
     FreeBlock* lists_[kLargestListed / kStep + 1] = {};
     int32_t frees_ = 0;
     bool memoryReleased_ = false;
@@ -66,6 +63,18 @@ class GAllocator : GNonCopyable {
 // What operator new calls when the heap has nothing left: frees a reserve, sends signal 102, purges the pool, then lets
 // the allocation try again or throws GMemoryException.
 void GNewHandler();
+
+// While it lives, an allocation of this thread that fails throws GMemoryException at once; nobody is asked for memory.
+class GLowMemoryGuard : GNonCopyable {
+  public:
+    GLowMemoryGuard() : outer_(active_) { active_ = true; }
+    ~GLowMemoryGuard() { active_ = outer_; }
+    static bool IsActive() { return active_; }
+
+  private:
+    static constinit inline thread_local bool active_ = false;
+    bool outer_;
+};
 
 [[noreturn]] void GThrowMemoryException();
 

@@ -18,6 +18,3 @@ class GExceptionHandler {
 // Inside a catch-all block: hands the exception to the operation of its kind. GAbortException and everything that is no
 // GException pass on to the caller.
 void GHandleCurrentException(GExceptionHandler& handler);
-
-// The foundation's messages.
-void GRegisterFoundationStrings();

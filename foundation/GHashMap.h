@@ -265,7 +265,7 @@ void GHashMap<K, V>::PutValue(const K& key, V&& value) {
     int32_t home = FindInsertSlot(key, slot);
     if (home >= 0) {
         // The old value goes last: its destructor may come back to this map.
-        V old = std::exchange(slots_[slot].entry.value, std::move(value));
+        [[maybe_unused]] V old = std::exchange(slots_[slot].entry.value, std::move(value));
         return;
     }
     Occupy(~home, slot, K(key), std::move(value));

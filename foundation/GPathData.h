@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
+#include <initializer_list>
 
 #include "foundation/GBuffer.h"
 #include "foundation/GMatrix.h"
@@ -15,6 +17,12 @@
 //
 // A rectangle is a closed subpath of its own; drawing goes on from its origin.
 enum class GPathOpcode : uint8_t { None, MoveTo, Rect, LineTo, CurveTo, CurveTo5, CurveTo6, ClosePath };
+
+// How many numbers follow the byte; 0 for a byte that names no record.
+constexpr int32_t GGetPathNumberCount(uint8_t opcode) {
+    constexpr uint8_t kCounts[] = {0, 2, 4, 2, 6, 4, 4, 0};
+    return opcode < sizeof(kCounts) ? kCounts[opcode] : 0;
+}
 
 class GPathData {
   public:
@@ -55,8 +63,7 @@ class GPathData {
     friend bool operator==(const GPathData&, const GPathData&) = default;
 
   private:
-    void Append(GPathOpcode opcode, const double* numbers, int32_t count);
-    void Replace(GPathOpcode opcode, const double* numbers, int32_t count);
+    void Append(GPathOpcode opcode, std::initializer_list<GPoint> points);
 
     GBuffer records_;
 };
@@ -72,7 +79,16 @@ class GPathDataIterator {
     explicit GPathDataIterator(const GBuffer& records)
         : position_(records.GetData()), end_(position_ + records.GetLength()) {}
 
-    bool Next();
+    bool Next() {
+        uint8_t opcode = position_ < end_ ? static_cast<uint8_t>(*position_) : 0;
+        size_t size = GGetPathNumberCount(opcode) * sizeof(double);
+        opcode_ = GPathOpcode::None;
+        if (position_ >= end_ || size >= static_cast<size_t>(end_ - position_)) return false;
+        if (opcode <= static_cast<uint8_t>(GPathOpcode::ClosePath)) opcode_ = static_cast<GPathOpcode>(opcode);
+        std::memcpy(numbers_, position_ + 1, size);
+        position_ += 1 + size;
+        return true;
+    }
     GPathOpcode GetOpcode() const { return opcode_; }
     // The first point of the record: the target of moveto and lineto, the origin of a rectangle.
     GPoint GetPoint() const { return {numbers_[0], numbers_[1]}; }

@@ -64,8 +64,6 @@ class GDefaultProgressCenter : public GProgressCenter {
     };
     using Stack = GArray<Level>;
 
-    Stack& GetStack();
-
     GMutex mutex_;
     GHashMap<uint32_t, Stack> stacks_;  // by thread
     std::atomic<bool> abortRequested_ = false;

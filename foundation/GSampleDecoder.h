@@ -16,13 +16,14 @@ class GSampleDecoder {
     GArray<double> scales_;
 };
 
-// The way back, truncating.
+// The way back, cut to whole samples.
 class GSampleEncoder {
   public:
     GSampleEncoder(const GArray<double>& decode, int32_t bitsPerSample);
     void Encode(const GArray<double>& values, GArray<uint32_t>& samples) const;
 
   private:
+    double largest_;
     GArray<double> offsets_;
     GArray<double> scales_;
 };

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "foundation/GFunction.h"
+#include "foundation/GPair.h"
 
 // A function given by samples on a regular grid, with linear (order 1) or cubic (order 3) interpolation between them: a
 // PDF function of type 0, or any other function sampled for speed.
@@ -45,10 +46,19 @@ class GSampledFunction : public GFunction {
     void GetSample(const GArray<double>& coordinates, GArray<double>& out);
 
   private:
+    // Where an input stands in its dimension of the grid: between a sample and the next one.
+    struct Place {
+        int64_t stride;  // from one sample to the next, in grid points
+        int32_t size;
+        int32_t sample;
+        double fraction;
+    };
+
     void Prepare();
-    void Interpolate(int32_t input, int64_t index, double* out);
-    void InterpolateCubic(int32_t input, int64_t index, double* out);
-    void ReadSample(int64_t index, double* out) const;
+    void Locate(int32_t input, double value);
+    void Interpolate(int32_t input, int64_t point, double* out);
+    void InterpolateCubic(int32_t input, int64_t point, double* out);
+    void ReadSample(int64_t point, double* out) const;
     void DecodeOutputs(GArray<double>& out);
 
     int32_t order_ = 1;
@@ -60,12 +70,11 @@ class GSampledFunction : public GFunction {
     GArray<int32_t> size_;
     GArray<double> sampleRange_;
 
-    // Scratch of Evaluate: the encoded inputs, the distance of neighbours in the samples, and for each input the values
-    // of the neighbours between which it interpolates.
+    // Scratch of Evaluate, so that it allocates nothing.
     bool prepared_ = false;
-    GArray<double> encoded_;
-    GArray<int64_t> stride_;
-    GArray<double> neighbours_;
+    int64_t cost_ = 0;  // of one evaluation, in operations
+    GArray<Place> places_;
+    GArray<double> neighbours_;  // for each input, the values between which it interpolates
 };
 
 // The points of a regular grid over a domain, the first dimension varying fastest.
@@ -79,5 +88,4 @@ class GSampleGrid {
     GArray<double> domain_;
     int32_t points_;
     GArray<int32_t> position_;  // empty before the first point
-    bool started_ = false;
 };
