@@ -25,9 +25,13 @@ GSharedObject<GOTextState> GOTextState::Clone(GOCloneStrategy& strategy) const {
     return GSharedObject<GOTextState>(new GOTextState(*this, strategy));
 }
 
-GOFontResource* GOTextState::GetFont() const { return font_.Get(); }
+GOFontResource* GOTextState::GetFont() const {
+    return font_.Get();
+}
 
-void GOTextState::SetFont(GOFontResource* font) { font_ = font; }
+void GOTextState::SetFont(GOFontResource* font) {
+    font_ = font;
+}
 
 void GOTextState::AcceptFont(GOVisitor& visitor) const {
     visitor.GetProcessingStrategy().ProcessResourceOnce(font_.Get(), visitor);

@@ -59,11 +59,17 @@ GSharedObject<GOTransparencyState> GOTransparencyState::Clone(GOCloneStrategy& s
     return GSharedObject<GOTransparencyState>(new GOTransparencyState(*this, strategy));
 }
 
-const GBuffer& GOTransparencyState::GetRenderingIntent() const { return renderingIntent_.GetBuffer(); }
+const GBuffer& GOTransparencyState::GetRenderingIntent() const {
+    return renderingIntent_.GetBuffer();
+}
 
-void GOTransparencyState::SetRenderingIntent(const GBuffer& name) { renderingIntent_ = GNameKey(name); }
+void GOTransparencyState::SetRenderingIntent(const GBuffer& name) {
+    renderingIntent_ = GNameKey(name);
+}
 
-const GBuffer& GOTransparencyState::GetBlendMode() const { return blendMode_.GetBuffer(); }
+const GBuffer& GOTransparencyState::GetBlendMode() const {
+    return blendMode_.GetBuffer();
+}
 
 void GOTransparencyState::GetBlendModes(GArray<GBuffer>& names) const {
     names.RemoveAll();
@@ -82,7 +88,9 @@ void GOTransparencyState::SetBlendModes(const GArray<GBuffer>& names) {
     for (int32_t i = 1; i < names.GetCount(); ++i) otherBlendModes_.emplace_back(names[i]);
 }
 
-GOSoftMaskDict* GOTransparencyState::GetSoftMask() const { return softMask_.Get(); }
+GOSoftMaskDict* GOTransparencyState::GetSoftMask() const {
+    return softMask_.Get();
+}
 
 const GOGraphicsState& GOTransparencyState::GetSoftMaskGraphicsState() const {
     return softMask_ ? softMask_->GraphicsState() : *GOGraphicsState::GetDefault();
@@ -108,10 +116,18 @@ void GOTransparencyState::ClearSoftMask() {
     softMaskIsNone_ = true;
 }
 
-GOFunction* GOTransparencyState::GetBlackGeneration() const { return blackGeneration_.Get(); }
-GOFunction* GOTransparencyState::GetUndercolorRemoval() const { return undercolorRemoval_.Get(); }
-void GOTransparencyState::SetBlackGeneration(GOFunction* function) { blackGeneration_ = function; }
-void GOTransparencyState::SetUndercolorRemoval(GOFunction* function) { undercolorRemoval_ = function; }
+GOFunction* GOTransparencyState::GetBlackGeneration() const {
+    return blackGeneration_.Get();
+}
+GOFunction* GOTransparencyState::GetUndercolorRemoval() const {
+    return undercolorRemoval_.Get();
+}
+void GOTransparencyState::SetBlackGeneration(GOFunction* function) {
+    blackGeneration_ = function;
+}
+void GOTransparencyState::SetUndercolorRemoval(GOFunction* function) {
+    undercolorRemoval_ = function;
+}
 
 void GOTransparencyState::GetTransferFunctions(GArray<GSharedObject<GOFunction>>& functions) const {
     functions.RemoveAll();
