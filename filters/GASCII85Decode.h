@@ -1,7 +1,6 @@
 #pragma once
 
-#include "filters/GBlockReader.h"
-#include "filters/GFilterOutput.h"
+#include "foundation/GBuffer.h"
 #include "foundation/GStreamSource.h"
 
 // Decodes base-85 text up to "~>" or the end of the source. Characters that don't belong there throw GSimpleException
@@ -15,12 +14,12 @@ class GASCII85Decode : public GInStream {
     void Reset() override;
 
   private:
-    bool DecodeGroup(GBuffer& out);
-    int32_t ReadGroup(uint8_t (&digits)[5]);
-    void ExpectEndMarker();
+    int NextCharacter();
+    int ReadGroup(uint8_t (&digits)[5]);
 
     GStreamSource source_;
-    GBlockReader reader_;
-    GFilterOutput output_;
+    GBuffer block_;
+    int32_t cursor_ = 0;
+    GBuffer pending_;
     bool ended_ = false;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "filters/GFilterOutput.h"
+#include "foundation/GBuffer.h"
 #include "foundation/GStreamSource.h"
 
 // Writes its source as one unbroken run of base-85 text that ends with "~>".
@@ -13,10 +13,7 @@ class GASCII85Encode : public GInStream {
     void Reset() override;
 
   private:
-    bool EncodeBlock(GBuffer& out);
-
     GStreamSource source_;
-    GBuffer block_;
-    GFilterOutput output_;
+    GBuffer pending_;
     bool ended_ = false;
 };

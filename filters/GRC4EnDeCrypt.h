@@ -1,12 +1,11 @@
 #pragma once
 
-#include <openssl/rc4.h>
+#include <array>
 
 #include "foundation/GBuffer.h"
 #include "foundation/GStreamSource.h"
 
-// Runs the RC4 cipher over its source: the same operation encrypts and decrypts. An empty key throws GSimpleException
-// 2452.
+// Runs the RC4 cipher over its source: the same operation encrypts and decrypts. The key holds at least one byte.
 class GRC4EnDeCrypt : public GInStream {
   public:
     GRC4EnDeCrypt(GStreamSource source, const GBuffer& key);
@@ -20,5 +19,7 @@ class GRC4EnDeCrypt : public GInStream {
 
     GStreamSource source_;
     GBuffer key_;
-    RC4_KEY cipher_;
+    std::array<uint8_t, 256> state_;
+    uint8_t x_ = 0;
+    uint8_t y_ = 0;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "filters/GBlockReader.h"
-#include "filters/GFilterOutput.h"
+#include "foundation/GBuffer.h"
 #include "foundation/GStreamSource.h"
 
 // A length byte up to 127 is followed by that many plus one literal bytes, one from 129 on by a byte to repeat 257
@@ -15,10 +14,11 @@ class GRunLengthDecode : public GInStream {
     void Reset() override;
 
   private:
-    bool DecodeRun(GBuffer& out);
+    bool FillBlock();
 
     GStreamSource source_;
-    GBlockReader reader_;
-    GFilterOutput output_;
+    GBuffer block_;
+    int32_t cursor_ = 0;
+    GBuffer pending_;
     bool ended_ = false;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "filters/GBlockReader.h"
-#include "filters/GFilterOutput.h"
+#include "foundation/GBuffer.h"
 #include "foundation/GStreamSource.h"
 
 // Writes runs of at most 128 bytes: two equal bytes open a repeat run, three break a literal one. 128 ends the data.
@@ -14,11 +13,13 @@ class GRunLengthEncode : public GInStream {
     void Reset() override;
 
   private:
-    bool EncodeRun(GBuffer& out);
-    void EncodeRepeat(uint8_t byte, int32_t count, GBuffer& out);
+    int NextByte();
+    void EncodeRun(GBuffer& out);
+    void EncodeRepeat(GBuffer& out, uint8_t byte, int count);
 
     GStreamSource source_;
-    GBlockReader reader_;
-    GFilterOutput output_;
+    GBuffer block_;
+    int32_t cursor_ = 0;
+    GBuffer pending_;
     bool finished_ = false;
 };

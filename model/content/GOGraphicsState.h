@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 
 #include "foundation/GArray.h"
 #include "foundation/GBuffer.h"
@@ -66,10 +65,10 @@ class GOGraphicsState {
     const GOColor& GetStrokeColor() const;
     void SetFillColor(const GOColor& color);
     void SetFillColorSpace(GOColorSpaceResource* space);
-    void SetFillValue(std::unique_ptr<GOColorValue> value);
+    void SetFillValue(const GOColorValue& value);
     void SetStrokeColor(const GOColor& color);
     void SetStrokeColorSpace(GOColorSpaceResource* space);
-    void SetStrokeValue(std::unique_ptr<GOColorValue> value);
+    void SetStrokeValue(const GOColorValue& value);
 
     double GetCharSpacing() const;
     double GetWordSpacing() const;

@@ -7,7 +7,6 @@
 #include "pdf/objects/GAStream.h"
 
 class GInStream;
-class GOXObject;
 
 // An external object's stream, shared by all uses of it.
 class GOXObjectResource : public GOResource {
@@ -21,9 +20,6 @@ class GOXObjectResource : public GOResource {
     const GAObject& GetPDFObject() const override { return stream_; }
     void SetPDFObject(const GAObject& object) override;
     GOResource* CreateFromPDFObject(const GAObject& object) const override;
-
-    // The element that one use of the object is.
-    virtual std::unique_ptr<GOXObject> CreateElement();
 
     // The Length entry.
     int32_t GetLength() const;

@@ -1,0 +1,300 @@
+#include "renderer/GprRasterizer.h"
+
+#include <agg_conv_dash.h>
+#include <agg_conv_stroke.h>
+#include <agg_rasterizer_scanline_aa_nogamma.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace {
+
+using Vertex = GprPathStorage::Vertex;
+
+// No flattened curve strays further from the true one, in device pixels.
+constexpr double kFlatness = 0.1;
+constexpr int kMaxSegments = 500;
+
+// Beyond these a shape looks the same and only costs time. An honest page stays within a few thousand pixels.
+constexpr double kMaxCoordinate = 1e9;
+constexpr double kMaxStrokePixels = 65536;
+constexpr double kMaxDashes = 100'000;
+constexpr double kMinDashPeriodPixels = 1.0 / 16;
+
+// A page full of hatching needs more cells than the 4 million that the scan converter allows by itself; beyond its
+// limit it drops shapes without a word.
+constexpr unsigned kCellBlocks = 16384;
+
+bool IsUsable(GPoint p) {
+    return std::isfinite(p.x) && std::isfinite(p.y);
+}
+
+GPoint Pulled(GPoint p) {
+    return {std::clamp(p.x, -kMaxCoordinate, kMaxCoordinate), std::clamp(p.y, -kMaxCoordinate, kMaxCoordinate)};
+}
+
+bool IsFinite(const GMatrix& m) {
+    return std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f);
+}
+
+// Vertices as the stroker reads them.
+class VertexSource {
+  public:
+    explicit VertexSource(const std::vector<Vertex>& vertices) : vertices_(vertices) {}
+
+    void rewind(unsigned) { next_ = 0; }
+    unsigned vertex(double* x, double* y) {
+        if (next_ == vertices_.size()) return agg::path_cmd_stop;
+        const Vertex& vertex = vertices_[next_++];
+        *x = vertex.point.x, *y = vertex.point.y;
+        switch (vertex.command) {
+            case Vertex::MoveTo:
+                return agg::path_cmd_move_to;
+            case Vertex::LineTo:
+                return agg::path_cmd_line_to;
+            default:
+                return unsigned{agg::path_cmd_end_poly} | unsigned{agg::path_flags_close};
+        }
+    }
+
+  private:
+    const std::vector<Vertex>& vertices_;
+    size_t next_ = 0;
+};
+
+double LengthOf(const std::vector<Vertex>& vertices) {
+    double length = 0;
+    for (size_t i = 1; i < vertices.size(); ++i) {
+        if (vertices[i].command != Vertex::LineTo) continue;
+        const GPoint a = vertices[i - 1].point, b = vertices[i].point;
+        length += std::hypot(b.x - a.x, b.y - a.y);
+    }
+    return length;
+}
+
+// Dashes of length 0 show as dots, so each takes a hair of what follows it.
+void GiveDotsLength(std::vector<double>& dashes, double total, int32_t cap) {
+    const double shortest =
+        cap == GprStrokeStyle::ButtCap ? std::min(total / 10, 0.1) : std::min(1e-10, total / 100000);
+    double carry = 0;
+    size_t last = 0;
+    for (size_t i = 0; i < dashes.size(); ++i) {
+        double& entry = dashes[i];
+        if (entry == 0) {
+            if (i % 2 == 0 && (i == 0 || dashes[i - 1] != 0)) entry = shortest, carry += shortest;
+        } else if (carry == 0) {
+            last = i;
+        } else if (entry > carry + shortest) {
+            entry -= carry, carry = 0, last = i;
+        } else if (entry > shortest) {
+            carry -= entry - shortest, entry = shortest;
+        }
+    }
+    if (carry != 0) dashes[last] = std::max(dashes[last] - carry, shortest);
+}
+
+// The dash pattern as the generator takes it; empty for a solid line, which is also what a pattern looks like that is
+// too fine to see or that nobody could draw.
+std::vector<double> PrepareDashes(const GprStrokeStyle& style, double length, double scale, double& total) {
+    std::vector<double> dashes = style.dashes;
+    const bool valid = std::all_of(dashes.begin(), dashes.end(), [](double d) { return d >= 0 && std::isfinite(d); });
+    if (dashes.size() % 2) dashes.insert(dashes.end(), style.dashes.begin(), style.dashes.end());
+    total = std::accumulate(dashes.begin(), dashes.end(), 0.0);
+    if (!valid || total * scale < kMinDashPeriodPixels || length / total > kMaxDashes) return {};
+    GiveDotsLength(dashes, total, style.cap);
+    return dashes;
+}
+
+double DashStart(double phase, double total) {
+    if (!std::isfinite(phase)) return 0;
+    const double rest = std::fmod(phase, total);
+    return rest < 0 ? rest + total : rest;
+}
+
+agg::line_cap_e CapOf(int32_t cap) {
+    return cap == GprStrokeStyle::RoundCap    ? agg::round_cap
+           : cap == GprStrokeStyle::SquareCap ? agg::square_cap
+                                              : agg::butt_cap;
+}
+
+agg::line_join_e JoinOf(int32_t join) {
+    return join == GprStrokeStyle::RoundJoin   ? agg::round_join
+           : join == GprStrokeStyle::BevelJoin ? agg::bevel_join
+                                               : agg::miter_join_revert;
+}
+
+}  // namespace
+
+double GprScaleOf(const GMatrix& m) {
+    // The larger singular value.
+    const double sum = m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d;
+    const double determinant = m.a * m.d - m.b * m.c;
+    return std::sqrt((sum + std::sqrt(std::max(0.0, sum * sum - 4 * determinant * determinant))) / 2);
+}
+
+GprPathStorage::GprPathStorage(double scale) : scale_(std::isfinite(scale) ? std::abs(scale) : 1) {}
+
+void GprPathStorage::Clear() {
+    vertices_.clear();
+}
+
+void GprPathStorage::Append(const GPathData& path, const GMatrix* matrix) {
+    const auto map = [matrix](GPoint p) { return matrix ? matrix->Transform(p) : p; };
+    for (GPathDataIterator i(path); i.Next();) {
+        switch (i.GetOpcode()) {
+            case GPathOpcode::MoveTo:
+                MoveTo(map(i.GetPoint()));
+                break;
+            case GPathOpcode::Rect: {
+                const GRect r = i.GetRect();
+                MoveTo(map({r.x0, r.y0}));
+                LineTo(map({r.x1, r.y0}));
+                LineTo(map({r.x1, r.y1}));
+                LineTo(map({r.x0, r.y1}));
+                Close();
+                break;
+            }
+            case GPathOpcode::LineTo:
+                LineTo(map(i.GetPoint()));
+                break;
+            case GPathOpcode::CurveTo:
+                CurveTo(map(i.GetPoint()), map(i.GetPoint2()), map(i.GetPoint3()));
+                break;
+            case GPathOpcode::CurveTo5:
+                CurveTo(CurrentPoint(), map(i.GetPoint()), map(i.GetPoint2()));
+                break;
+            case GPathOpcode::CurveTo6:
+                CurveTo(map(i.GetPoint()), map(i.GetPoint2()), map(i.GetPoint2()));
+                break;
+            case GPathOpcode::ClosePath:
+                Close();
+                break;
+            case GPathOpcode::None:
+                break;
+        }
+    }
+}
+
+void GprPathStorage::MoveTo(GPoint point) {
+    if (!IsUsable(point)) return;
+    start_ = Pulled(point);
+    vertices_.push_back({start_, Vertex::MoveTo});
+}
+
+void GprPathStorage::LineTo(GPoint point) {
+    if (!IsUsable(point)) return;
+    // An outline may go on after a closepath without a moveto, from where the closed subpath began.
+    if (vertices_.empty() || vertices_.back().command == Vertex::Close) MoveTo(vertices_.empty() ? point : start_);
+    vertices_.push_back({Pulled(point), Vertex::LineTo});
+}
+
+void GprPathStorage::CurveTo(GPoint control1, GPoint control2, GPoint end) {
+    if (!IsUsable(control1) || !IsUsable(control2)) return LineTo(end);
+    if (!IsUsable(end)) return;
+    const GPoint start = CurrentPoint();
+    const double bend =
+        std::max(std::hypot(start.x - 2 * control1.x + control2.x, start.y - 2 * control1.y + control2.y),
+                 std::hypot(control1.x - 2 * control2.x + end.x, control1.y - 2 * control2.y + end.y));
+    // Chords of n equal steps stay within 6 bend / 8 n^2 of the curve.
+    const double wanted = std::ceil(std::sqrt(0.75 * bend * scale_ / kFlatness));
+    const int segments = wanted < kMaxSegments ? std::max(1, static_cast<int>(wanted)) : kMaxSegments;
+    for (int i = 1; i < segments; ++i) {
+        const double t = static_cast<double>(i) / segments, s = 1 - t;
+        const double w0 = s * s * s, w1 = 3 * s * s * t, w2 = 3 * s * t * t, w3 = t * t * t;
+        LineTo({w0 * start.x + w1 * control1.x + w2 * control2.x + w3 * end.x,
+                w0 * start.y + w1 * control1.y + w2 * control2.y + w3 * end.y});
+    }
+    LineTo(end);
+}
+
+void GprPathStorage::Close() {
+    if (vertices_.empty() || vertices_.back().command == Vertex::Close) return;
+    vertices_.push_back({start_, Vertex::Close});
+}
+
+GPoint GprPathStorage::CurrentPoint() const {
+    return vertices_.empty() ? GPoint{} : vertices_.back().point;
+}
+
+struct GprRasterizer::Engine {
+    agg::rasterizer_scanline_aa_nogamma<agg::rasterizer_sl_clip_int_sat> scan{kCellBlocks};
+
+    void Begin(const GprPixelRect& clip, bool evenOdd) {
+        scan.reset();
+        scan.clip_box(clip.x0, clip.y0, clip.x1, clip.y1);
+        scan.filling_rule(evenOdd ? agg::fill_even_odd : agg::fill_non_zero);
+    }
+
+    void Add(GPoint p, bool starts) { starts ? scan.move_to_d(p.x, p.y) : scan.line_to_d(p.x, p.y); }
+
+    void Finish(GprScanlines& out) {
+        out.Clear();
+        if (!scan.rewind_scanlines()) return;
+        GprScanlines::RowWriter row(out);
+        while (scan.sweep_scanline(row)) {
+        }
+        out.UpdateBounds();
+    }
+};
+
+GprRasterizer::GprRasterizer() : engine_(std::make_unique<Engine>()) {}
+GprRasterizer::~GprRasterizer() = default;
+
+void GprRasterizer::Fill(const GprPathStorage& path, const GMatrix& matrix, bool evenOdd, const GprPixelRect& clip,
+                         GprScanlines& out) {
+    out.Clear();
+    if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix)) return;
+    engine_->Begin(clip, evenOdd);
+    for (const Vertex& vertex : path.GetVertices()) {
+        if (vertex.command != Vertex::Close) {
+            engine_->Add(matrix.Transform(vertex.point), vertex.command == Vertex::MoveTo);
+        }
+    }
+    engine_->Finish(out);
+}
+
+void GprRasterizer::TransformedRectangle(const GRect& rect, const GMatrix& matrix, const GprPixelRect& clip,
+                                         GprScanlines& out) {
+    GPathData path;
+    path.AppendRect(rect);
+    GprPathStorage storage;
+    storage.Append(path);
+    Fill(storage, matrix, false, clip, out);
+}
+
+void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, const GprStrokeStyle& style,
+                           const GprPixelRect& clip, GprScanlines& out) {
+    out.Clear();
+    const double scale = GprScaleOf(matrix);
+    if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix) || scale == 0) return;
+
+    engine_->Begin(clip, false);
+    const auto add = [&](auto& source) {
+        const double pixels = std::isfinite(style.width) ? std::abs(style.width) * scale : 0;
+        agg::conv_stroke stroke(source);
+        stroke.width(std::min(pixels == 0 ? 1 : pixels, kMaxStrokePixels) / scale);
+        stroke.line_cap(CapOf(style.cap));
+        stroke.line_join(JoinOf(style.join));
+        stroke.miter_limit(style.miterLimit);
+        stroke.approximation_scale(scale);
+        stroke.rewind(0);
+        GPoint p;
+        while (const unsigned command = stroke.vertex(&p.x, &p.y)) {
+            if (agg::is_vertex(command) && IsUsable(p)) engine_->Add(matrix.Transform(p), agg::is_move_to(command));
+        }
+    };
+
+    VertexSource source(path.GetVertices());
+    double total = 0;
+    const auto dashes = PrepareDashes(style, LengthOf(path.GetVertices()), scale, total);
+    if (dashes.empty()) {
+        add(source);
+    } else {
+        agg::conv_dash dash(source);
+        for (size_t i = 1; i < dashes.size(); i += 2) dash.add_dash(dashes[i - 1], dashes[i]);
+        dash.dash_start(DashStart(style.dashPhase, total));
+        add(dash);
+    }
+    engine_->Finish(out);
+}
