@@ -17,6 +17,9 @@ inline constexpr int32_t kMaxFilters = 25;
 // States beyond this many saved ones are counted but not kept.
 inline constexpr int32_t kMaxSavedStates = 1024;
 
+// Decoded data that is wanted in one piece: page content, fonts, profiles. The largest maps draw with some 200 MB.
+inline constexpr int32_t kMaxDataInMemory = 512 * 1024 * 1024;
+
 // Above this, a cross-reference table costs more memory than a thumbnail may take.
 inline constexpr int32_t kMaxObjectNumber = 25165824;
 

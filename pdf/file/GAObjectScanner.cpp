@@ -137,20 +137,21 @@ GAToken GAObjectScanner::ScanWord() {
             return _input.Take("false") ? GAToken::False : GAToken::Error;
         case 'n':
             return _input.Take("null") ? GAToken::Null : GAToken::Error;
-        case 's':
-            return _input.Take("stream") ? ScanStreamKeyword() : GAToken::Error;
-        case 'e':
-            if (_input.Take("endobj")) return GAToken::EndObject;
-            return _input.Take("endstream") ? GAToken::EndStream : GAToken::Error;
         default:
             return GAToken::Error;
     }
 }
 
-GAToken GAObjectScanner::ScanStreamKeyword() {
+bool GAObjectScanner::IsAtDigit() {
+    SkipSpaceAndComments();
+    return IsDigit(_input.Peek());
+}
+
+bool GAObjectScanner::TakeStreamKeyword() {
+    SkipSpaceAndComments();
+    if (!_input.Take("stream")) return false;
     while (_input.Peek() == ' ') _input.Advance();
-    if (_input.Take("\r\n") || _input.Take("\n") || _input.Take("\r")) return GAToken::Stream;
-    return GAToken::Error;
+    return _input.Take("\r\n") || _input.Take("\n") || _input.Take("\r");
 }
 
 GAToken GAObjectScanner::ScanName() {

@@ -25,9 +25,6 @@ enum class GAToken : uint8_t {
     True,
     False,
     Null,
-    Stream,
-    EndStream,
-    EndObject,
 };
 
 // Cuts the bytes of a stream into the tokens of PDF object syntax. The longest match decides: the digits of "12 0 R"
@@ -40,12 +37,17 @@ class GAObjectScanner {
     // After Error and EndOfInput nothing more can be read.
     GAToken Next();
 
+    // Whether a number without a sign comes next.
+    bool IsAtDigit();
+    // Takes the keyword that ends a stream's dictionary and its line end, if they come next.
+    bool TakeStreamKeyword();
+
     // The value of the last token. The bytes stay valid until the next call of Next.
     int64_t GetInteger() const { return _integer; }
     double GetReal() const { return _real; }
     const GBuffer& GetBytes() const { return _bytes; }
 
-    // The number of input bytes taken so far. After Stream this is where the stream's data begin.
+    // The number of input bytes taken so far. After a stream keyword this is where the data begins.
     int64_t GetPosition() const { return _input.GetPosition(); }
 
   private:
@@ -55,7 +57,6 @@ class GAObjectScanner {
     GAToken ScanFraction(uint64_t whole, double approximateWhole, int32_t wholeDigits, bool negative);
     GAToken ScanKeywordAfterNumber();
     GAToken ScanWord();
-    GAToken ScanStreamKeyword();
     GAToken ScanName();
     GAToken ScanString();
     void ScanEscape();

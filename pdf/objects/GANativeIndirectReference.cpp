@@ -1,0 +1,38 @@
+#include "pdf/objects/GANativeIndirectReference.h"
+
+#include "foundation/GBuffer.h"
+#include "foundation/GOutStream.h"
+#include "pdf/file/GADocNativeImp.h"
+#include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/GASaveTable.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/GANull.h"
+
+GAObject GANativeIndirectReference::Resolve() const {
+    GADocNativeImp* const owner = GetOwner();
+    if (!owner) throw GAExLowLevelNative(1000102);
+    // While a file's cross-reference is being read, its objects can't be found yet.
+    return owner->IsLoaded() ? owner->GetNativeFactory().LoadObject(GetID()) : GANull();
+}
+
+GAObject GANativeIndirectReference::Clone(GACloneStrategy&, const GADoc&) {
+    return {};
+}
+
+GAObject GANativeIndirectReference::Copy(GAStorageCopier&, const GADoc&) {
+    return {};
+}
+
+int32_t GANativeIndirectReference::Hash(GAHashingStrategy& strategy) {
+    return Resolve().GetImp()->Hash(strategy);
+}
+
+int64_t GANativeIndirectReference::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler*) {
+    const GAObjectID id = GASaveTable::GetNewID(numbers, GetID());
+    GBuffer text(" ");
+    text += GBuffer(id.GetNumber());
+    text += " ";
+    text += GBuffer(uint32_t{id.generation});
+    text += " R";
+    return out.Write(text);
+}
