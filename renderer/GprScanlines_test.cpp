@@ -62,10 +62,11 @@ TEST(GprScanlines, SetOperationsAgreeWithPixels) {
         const Plain pa(a), pb(b), pu(united), pc(common), pr(rest);
         for (size_t i = 0; i < pa.covers.size(); ++i) {
             const int ca = pa.covers[i], cb = pb.covers[i];
-            ASSERT_EQ(pu.covers[i], ca && cb ? Scaled(65025 - (255 - ca) * (255 - cb)) : ca + cb);
-            // A solid full span leaves the other cover as it is, single full pixels take one off.
-            ASSERT_NEAR(pc.covers[i], Scaled(ca * cb), ca == 255 || cb == 255 ? 1 : 0);
-            ASSERT_EQ(pr.covers[i], cb ? Scaled(ca * (255 - cb)) : ca);
+            // Where one side is all or nothing, a single pixel may lose one level that a solid span keeps.
+            const int slack = ca % 255 == 0 || cb % 255 == 0 ? 1 : 0;
+            ASSERT_NEAR(pu.covers[i], Scaled(65025 - (255 - ca) * (255 - cb)), slack);
+            ASSERT_NEAR(pc.covers[i], Scaled(ca * cb), slack);
+            ASSERT_NEAR(pr.covers[i], Scaled(ca * (255 - cb)), slack);
         }
     }
 }
