@@ -18,39 +18,36 @@ class GBin2TextStream {
     // Looks for a byte-order mark again unless the encoding is in use already.
     void SetEncoding(GEncoding* encoding);
 
-    // These answer false when the source was at its end already. A text that is damaged in its encoding comes out
-    // empty. A word is what stands between white space; of a line the line end is left out.
+    // These answer false when the source was at its end already. A text that is damaged in its encoding comes out empty.
+    // A word is what stands between white space; of a line the line end is left out.
     bool ReadWord(GString& out);
     bool ReadLine(GString& out);
-    // Up to the first of the separators, given in the stream's encoding, which stays unread.
+    // Up to the first of the separators, which are ASCII. It stays unread.
     bool ReadUntil(const GBuffer& separators, GString& out);
+    // At most count UTF-16 units, or bytes in other encodings.
     bool ReadChars(int32_t count, GString& out);
     // A text in double quotes, with backslash escapes. False when the next character is no quote, which then stays
     // unread, or the closing quote is missing.
     bool ReadQuoted(GString& out);
-    // Skips spaces and tabs, and if asked line ends.
+    // Spaces and tabs, and if asked line ends.
     void SkipBlanks(bool alsoLineEnds);
-    // Steps back over the text that was read last.
-    void UnreadText(const GBuffer& text);
 
   private:
     void DetectEncoding(GEncoding* encoding);
-    void SetUnits(GEncoding* encoding, bool swap);
     bool ConsumeMark(const char* mark);
-    int32_t ReadUnits(int32_t count);
-    int32_t GetUnit(int32_t index) const;
-    void CollectUnit(int32_t unit);
-    GBuffer MakeSet(const char* characters) const;
-    int32_t FindInSet(const GBuffer& set, bool wanted) const;
-    void AssignCollected(GString& out) const;
+    void UseEncoding(GEncoding* encoding, bool isSwapped);
+
+    // The next chunk of units, of which UnreadFrom gives back those from an index on.
+    int32_t ReadChunk(int32_t count);
+    void UnreadFrom(int32_t index);
+    uint16_t GetUnit(int32_t index) const;
+    void Collect(uint16_t unit);
+    void CollectEscape(uint16_t unit);
 
     GBufferedInStream& source_;
     GEncoding* encoding_ = nullptr;
     int32_t unitSize_ = 1;
-    bool swap_ = false;
-    GBuffer whiteSpace_;
-    GBuffer blanks_;
-    GBuffer lineEnds_;
+    bool isSwapped_ = false;
     GBuffer chunk_;
     GBuffer collected_;
 };

@@ -51,6 +51,9 @@ class GDateTime {
     static void RegisterStrings();
 
   private:
+    void AddSeconds(int64_t seconds);
+    void SetMoment(int64_t moment);
+
     int32_t day_ = 1;
     int32_t month_ = 1;
     int32_t year_ = 1980;

@@ -51,6 +51,12 @@ class GEncoding : public GThreadSafeRefCount {
 
   protected:
     explicit GEncoding(bool keepsPlainText = false) : keepsPlainText_(keepsPlainText) {}
+    // For the shared objects.
+    template <class T>
+    static T* KeepForEver(T* encoding) {
+        encoding->AddRef();
+        return encoding;
+    }
 
   private:
     bool keepsPlainText_;
@@ -72,3 +78,6 @@ class GCustomEncoding : public GEncoding {
 // The encodings that message tables may name: "WinAnsiEncoding", "MacRomanEncoding", "UnicodeEncoding",
 // "ShiftJISEncoding" and "UTF8Encoding"; null for any other name.
 GEncoding* GGetEncodingByName(const GBuffer& name);
+
+// Whether the bytes are sound text of a built-in encoding; always true of any other one.
+bool GIsLosslessText(const GBuffer& bytes, GEncoding* encoding);

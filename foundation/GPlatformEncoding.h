@@ -9,7 +9,7 @@ class GPlatformEncoding : public GCustomEncoding {
   public:
     // The encoding of texts exchanged with the system: UTF-8.
     static GPlatformEncoding* GetSystem();
-    // Null where the platform can't convert it.
+    // Where the platform lacks it, every conversion fails.
     static GPlatformEncoding* GetShiftJIS();
 
     bool GlyphNameOfCode(const GCharCode& code, GBuffer& name) override;
@@ -17,7 +17,7 @@ class GPlatformEncoding : public GCustomEncoding {
     const GBuffer& GetName() const override { return name_; }
 
   protected:
-    GPlatformEncoding(uint32_t id, bool keepsPlainText);
+    explicit GPlatformEncoding(uint32_t id);
 
   private:
     GBuffer name_;

@@ -30,8 +30,6 @@ class GString {
     GString(double value, int32_t digits);
     GString(double value, const GBuffer& format);
     static GString FromReal(double value);
-    // ASCII that is borrowed: text must outlive the string and its copies, as a literal does.
-    static GString Borrow(const char* text);
 
     void AssignBytes(const void* data, int32_t length, GEncoding* encoding, bool normalize);
     void AssignCString(const char* text, GEncoding* encoding, bool normalize);
@@ -90,6 +88,7 @@ class GString {
     void EscapeText();
 
     bool operator==(const GString& other) const;
+    bool operator==(const char* plain) const;
     // By the bytes of the UTF-16 forms.
     bool operator<(const GString& other) const;
     bool IsEqualNoCase(const GString& other) const;
@@ -113,6 +112,9 @@ class GString {
     void Substitute3(const GString& a, const GString& b, const GString& c);
 
   private:
+    // The UTF-16 form: the bytes themselves, or a conversion that scratch holds.
+    const GBuffer& GetUnits(GBuffer& scratch) const;
+
     GBuffer bytes_;
     GSharedObject<GEncoding> encoding_;
 };
@@ -120,6 +122,10 @@ class GString {
 // Tab, line ends, vertical tab, backspace and space; a form feed is none.
 constexpr bool GIsWhitespace(uint32_t unit) {
     return unit == 32 || (unit >= 8 && unit <= 13 && unit != 12);
+}
+
+inline bool GAIsTrue(const GString& text) {
+    return text == "true";
 }
 
 // Removes the first language code that PDF text strings may carry between two escape characters.

@@ -23,6 +23,7 @@ class GStringFileReader {
 
     // Throws when the file can't be read; damage in it only ends a table.
     void Read();
+    void ReadStream(GBin2TextStream& stream);
     // The language of the last table that was read.
     const GString& GetLanguage() const { return language_; }
 
@@ -32,8 +33,6 @@ class GStringFileReader {
     void ReadEntry(GBin2TextStream& stream);
     bool HandleLine(const GString& word, GBin2TextStream& stream);
     bool HandleDirective(const GString& word, GBin2TextStream& stream);
-    static void SkipBlock(GBin2TextStream& stream);
-    static bool SkipComment(GBin2TextStream& stream);
 
     GPathName file_;
     GArray<GString> symbols_;
