@@ -10,7 +10,9 @@
 
 namespace {
 
-constexpr uint8_t Double(uint8_t a) { return static_cast<uint8_t>((a << 1) ^ (a & 0x80 ? 0x1b : 0)); }
+constexpr uint8_t Double(uint8_t a) {
+    return static_cast<uint8_t>((a << 1) ^ (a & 0x80 ? 0x1b : 0));
+}
 
 constexpr uint8_t Multiply(uint8_t a, uint8_t b) {
     uint8_t product = 0;
@@ -53,9 +55,13 @@ struct Tables {
 };
 constexpr Tables kTables;
 
-uint8_t Byte(uint32_t word, int index) { return static_cast<uint8_t>(word >> (24 - 8 * index)); }
+uint8_t Byte(uint32_t word, int index) {
+    return static_cast<uint8_t>(word >> (24 - 8 * index));
+}
 
-uint32_t Load(const uint8_t* bytes) { return Word(bytes[0], bytes[1], bytes[2], bytes[3]); }
+uint32_t Load(const uint8_t* bytes) {
+    return Word(bytes[0], bytes[1], bytes[2], bytes[3]);
+}
 
 void Store(uint8_t* bytes, uint32_t word) {
     for (int i = 0; i < 4; i++) bytes[i] = Byte(word, i);
@@ -101,7 +107,7 @@ int32_t AESKeySetupEncrypt(uint32_t* schedule, const uint8_t* key, int32_t keyBi
     for (int32_t i = keyWords; i < 4 * (rounds + 1); i++) {
         uint32_t word = schedule[i - 1];
         if (i % keyWords == 0) {
-            word = Substitute(std::rotl(word, 8)) ^ uint32_t{roundConstant} << 24;
+            word = Substitute(std::rotl(word, 8)) ^ uint32_t { roundConstant } << 24;
             roundConstant = Double(roundConstant);
         } else if (keyWords == 8 && i % keyWords == 4) {
             word = Substitute(word);

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "foundation/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Encrypts or decrypts its source with AES and padding. In CBC mode the data begin with their 16-byte initialisation
@@ -15,35 +15,36 @@ class GAESEnDeCrypt : public GInStream {
     GAESEnDeCrypt(GStreamSource source, const GBuffer& key, int32_t decrypt, int32_t chainingMode, const GBuffer& iv);
 
     // The vector in use; empty when decrypting empty data.
-    void GetIV(GBuffer& out) const;
+    void GetIV(GBuffer& out) const { out.AssignBytes(iv_.GetData(), iv_.GetLength()); }
 
     std::unique_ptr<GInStream> Clone() override;
     int32_t Read(GBuffer& out, int32_t max) override;
     void Reset() override;
 
   private:
-    using Block = std::array<uint8_t, 16>;
+    static constexpr int32_t kBlockSize = 16;
+    using Block = std::array<uint8_t, kBlockSize>;
 
     GAESEnDeCrypt(const GAESEnDeCrypt& other, std::unique_ptr<GInStream> source);
 
     void StartChain();
-    int32_t ReadBlock(Block& block);
-    int32_t TakeBlock(Block& block);
-    void Pad(Block& block, int32_t& length);
-    void Cipher(Block& block);
-    int32_t LengthWithoutPadding(const Block& block) const;
+    void ReadVector();
+    void ReadAhead();
+    void AddPadding();
+    bool CipherBlocks(GBuffer& out);
+    void CipherBlock(const uint8_t* in, uint8_t* out);
 
     GStreamSource source_;
     std::array<uint32_t, 60> schedule_;
     int32_t rounds_;
     bool decrypt_;
     bool chained_;
+    // The vector has still to be delivered.
+    bool vectorPending_ = false;
+    bool endReached_ = false;
     GBuffer iv_;
     Block chain_{};
-    // The next block, read one ahead so that the last one is recognised.
-    Block ahead_{};
-    int32_t aheadLength_ = 0;
-    bool endReached_ = false;
-    bool lastBlock_ = false;
-    GBuffer pending_;
+    GBuffer input_;
+    int32_t position_ = 0;
+    GFilterOutput output_;
 };

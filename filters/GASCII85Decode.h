@@ -1,6 +1,7 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
+#include "filters/GBlockReader.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Decodes base-85 text up to "~>" or the end of the source. Characters that don't belong there throw GSimpleException
@@ -14,12 +15,12 @@ class GASCII85Decode : public GInStream {
     void Reset() override;
 
   private:
-    int NextCharacter();
-    int ReadGroup(uint8_t (&digits)[5]);
+    bool DecodeGroup(GBuffer& out);
+    int32_t ReadGroup(uint8_t (&digits)[5]);
+    void ExpectEndMarker();
 
     GStreamSource source_;
-    GBuffer block_;
-    int32_t cursor_ = 0;
-    GBuffer pending_;
+    GBlockReader reader_;
+    GFilterOutput output_;
     bool ended_ = false;
 };

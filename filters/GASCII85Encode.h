@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Writes its source as one unbroken run of base-85 text that ends with "~>".
@@ -13,7 +13,10 @@ class GASCII85Encode : public GInStream {
     void Reset() override;
 
   private:
+    bool EncodeBlock(GBuffer& out);
+
     GStreamSource source_;
-    GBuffer pending_;
+    GBuffer block_;
+    GFilterOutput output_;
     bool ended_ = false;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Unpacks samples of 1, 2 or 4 bits into one byte each; other depths pass through unchanged.
@@ -13,8 +13,13 @@ class GBitExpander : public GInStream {
     void Reset() override;
 
   private:
+    static constexpr int32_t kBlockSize = 65536;
+
     GStreamSource source_;
     uint32_t bitsPerSample_;
     GBuffer packed_;
-    GBuffer pending_;
+    GFilterOutput output_;
 };
+
+// The same for count samples of 1, 2 or 4 bits in memory.
+void GUnpackSamples(const uint8_t* packed, uint32_t bitsPerSample, int32_t count, uint8_t* samples);

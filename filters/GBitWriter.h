@@ -29,5 +29,5 @@ class GBitWriter {
     GOutStream* target_;
     std::array<uint8_t, 1024> buffer_;
     int32_t count_ = 0;
-    int bitsFree_ = 0;
+    int32_t bitsFree_ = 0;
 };

@@ -1,10 +1,10 @@
 #include "filters/GCCITTDecode.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <vector>
 
+#include "filters/GBitReader.h"
 #include "filters/GFaxCodes.h"
 #include "foundation/GException.h"
 #include "foundation/GGuards.h"
@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int32_t kSourceBlock = 16384;
 constexpr int kWhiteBits = 12;
 constexpr int kBlackBits = 13;
 constexpr int kModeBits = 7;
@@ -61,81 +60,6 @@ constexpr auto kModeTable = [] {
     return table;
 }();
 
-// Bits of the source, most significant first. Behind its end there are zeros without end.
-class BitSource {
-  public:
-    explicit BitSource(GInStream& source) : source_(source) {}
-
-    uint32_t Peek(int count) {
-        if (held_ < count) Fill();
-        return static_cast<uint32_t>(bits_ >> (64 - count));
-    }
-
-    void Drop(int count) {
-        bits_ <<= count;
-        held_ -= count;
-        if (held_ < 0) {
-            held_ = 0;
-            overrun_ = true;
-        }
-    }
-
-    void AlignToByte() { Drop(held_ & 7); }
-
-    // True when only zeros are left, and fewer than an end-of-line code holds.
-    bool IsAtEnd() {
-        if (overrun_) return true;
-        if (held_ < 16) Fill();
-        return held_ < 12 && bits_ == 0;
-    }
-
-    // More bits have been dropped than there were.
-    bool IsOverrun() const { return overrun_; }
-    bool HasBits(int count) {
-        if (held_ < count) Fill();
-        return held_ >= count;
-    }
-
-  private:
-    void Fill() {
-        while (held_ <= 56) {
-            if (next_ == end_ && !ReadBlock()) return;
-            if (end_ - next_ >= 8) {
-                uint64_t word;
-                std::memcpy(&word, next_, 8);
-                if constexpr (std::endian::native == std::endian::little) word = __builtin_bswap64(word);
-                const int bytes = (64 - held_) / 8;
-                // Bits that don't make up a whole byte are read again next time.
-                bits_ |= (bytes == 8 ? word : word >> (64 - 8 * bytes) << (64 - 8 * bytes)) >> held_;
-                next_ += bytes;
-                held_ += 8 * bytes;
-                return;
-            }
-            bits_ |= uint64_t{*next_++} << (56 - held_);
-            held_ += 8;
-        }
-    }
-
-    bool ReadBlock() {
-        if (ended_ || source_.Read(block_, kSourceBlock) <= 0) {
-            ended_ = true;
-            return false;
-        }
-        next_ = reinterpret_cast<const uint8_t*>(block_.GetData());
-        end_ = next_ + block_.GetLength();
-        return true;
-    }
-
-    GInStream& source_;
-    GBuffer block_;
-    const uint8_t* next_ = nullptr;
-    const uint8_t* end_ = nullptr;
-    uint64_t bits_ = 0;
-    int held_ = 0;
-    bool ended_ = false;
-    bool overrun_ = false;
-};
-
 void FlipBits(uint8_t* row, int32_t from, int32_t to) {
     const int32_t firstByte = from / 8;
     const int32_t lastByte = to / 8;
@@ -155,12 +79,12 @@ void FlipBits(uint8_t* row, int32_t from, int32_t to) {
 class GCCITTDecode::Decoder {
   public:
     Decoder(GInStream& source, const GCCITTParameters& parameters)
-        : bits_(source), parameters_(parameters), columns_(parameters.Columns) {
+        : bits_(&source), parameters_(parameters), columns_(parameters.Columns) {
         reference_.assign(3, columns_);
     }
 
     // False when there is no further row.
-    bool DecodeRow(uint8_t* row, int32_t rowSize) {
+    bool DecodeRow() {
         if (parameters_.Rows > 0 && rowCount_ == parameters_.Rows) return false;
         if (ended_ || !BeginRow()) {
             ended_ = true;
@@ -173,28 +97,32 @@ class GCCITTDecode::Decoder {
             changes_.insert(changes_.end(), 3, columns_);
             changes_.swap(reference_);
         }
-        Paint(row, rowSize);
         rowCount_++;
         return true;
     }
 
+    void Paint(uint8_t* row, int32_t rowSize) const;
+
   private:
     enum class Run { Good, EndOfLine, EndOfData };
+
+    // Only zeros are left, and fewer than an end-of-line code holds.
+    bool IsAtEnd() { return bits_.IsOverrun() || (!bits_.HasBits(12) && bits_.Peek(12) == 0); }
 
     bool BeginRow() {
         if (parameters_.K < 0) {
             if (parameters_.EncodedByteAlign) bits_.AlignToByte();
             twoDimensional_ = true;
-            return !bits_.IsAtEnd() && bits_.Peek(12) != 1;
+            return !IsAtEnd() && bits_.Peek(11) != 0;
         }
         if (parameters_.EncodedByteAlign && !parameters_.EndOfLine && !hasLineEnds_) bits_.AlignToByte();
         int lineEnds = 0;
-        while (!bits_.IsAtEnd() && (bits_.Peek(11) == 0 || (hasLineEnds_ && lineEnds == 0))) {
+        while (!IsAtEnd() && (bits_.Peek(11) == 0 || (hasLineEnds_ && lineEnds == 0))) {
             if (!PassLineEnd()) return false;
             lineEnds++;
             if (lineEnds == 6 && parameters_.EndOfBlock) return false;
         }
-        if (bits_.IsAtEnd()) return false;
+        if (IsAtEnd()) return false;
         if (lineEnds > 0) {
             hasLineEnds_ = true;
         } else if (parameters_.K > 0) {
@@ -207,7 +135,7 @@ class GCCITTDecode::Decoder {
     bool PassLineEnd() {
         while (bits_.Peek(11) != 0) {
             bits_.Drop(1);
-            if (bits_.IsAtEnd()) return false;
+            if (IsAtEnd()) return false;
         }
         while (bits_.Peek(1) == 0) {
             bits_.Drop(1);
@@ -262,28 +190,104 @@ class GCCITTDecode::Decoder {
     bool DecodeOneDimensional() {
         for (int32_t column = 0; column < columns_;) {
             int32_t run;
-            const Run result = ReadRun(black_, run);
+            const Run result = ReadRun(IsBlack(), run);
             if (result == Run::EndOfData) return false;
-            if (result == Run::EndOfLine) break;
+            if (result == Run::EndOfLine) {
+                EndInWhite();
+                break;
+            }
             column = std::min(column + run, columns_);
             AddChange(column);
-            black_ = !black_;
         }
-        black_ = false;
         return true;
     }
 
     bool DecodeTwoDimensional();
-    void Paint(uint8_t* row, int32_t rowSize) const;
 
-    BitSource bits_;
+    GBitReader bits_;
     GCCITTParameters parameters_;
     int32_t columns_;
     std::vector<int32_t> reference_;
     std::vector<int32_t> changes_;
-    bool black_ = false;
     bool twoDimensional_ = false;
     bool hasLineEnds_ = false;
     bool ended_ = false;
     int32_t rowCount_ = 0;
 };
+
+bool GCCITTDecode::Decoder::DecodeTwoDimensional() {
+    // column is a0, reference_[next] is b1: the first change behind a0 whose colour is the opposite of the current one.
+    int32_t column = 0;
+    size_t next = 0;
+    while (column < columns_) {
+        const ModeCode code = kModeTable[bits_.Peek(kModeBits)];
+        if (code.mode == GFaxMode::Invalid) {
+            if (ExplainBadCode() == Run::EndOfData) return false;
+            EndInWhite();
+            return true;
+        }
+        bits_.Drop(code.length);
+        if (bits_.IsOverrun()) return false;
+        if (code.mode == GFaxMode::Pass) {
+            column = reference_[next + 1];
+        } else if (code.mode == GFaxMode::Horizontal) {
+            const bool black = IsBlack();
+            for (int i = 0; i < 2; i++) {
+                int32_t run;
+                const Run result = ReadRun(black != (i == 1), run);
+                if (result == Run::EndOfData) return false;
+                if (result == Run::EndOfLine) {
+                    EndInWhite();
+                    return true;
+                }
+                column = std::min(column + run, columns_);
+                AddChange(column);
+            }
+        } else {
+            const int offset = static_cast<int>(code.mode) - static_cast<int>(GFaxMode::Vertical);
+            column = std::clamp(reference_[next] + offset, column, columns_);
+            AddChange(column);
+            next = next > 0 ? next - 1 : next + 1;
+        }
+        while (reference_[next] <= column && reference_[next] < columns_) next += 2;
+    }
+    return true;
+}
+
+void GCCITTDecode::Decoder::Paint(uint8_t* row, int32_t rowSize) const {
+    std::memset(row, parameters_.BlackIs1 ? 0x00 : 0xff, rowSize);
+    for (size_t i = 0; i + 1 < reference_.size() && reference_[i] < columns_; i += 2) {
+        FlipBits(row, reference_[i], reference_[i + 1]);
+    }
+    if (columns_ & 7) row[rowSize - 1] |= 0xff >> (columns_ & 7);
+}
+
+GCCITTDecode::GCCITTDecode(GStreamSource source, const GCCITTParameters& parameters)
+    : source_(std::move(source)), parameters_(parameters), rowSize_(GRowSize(parameters.Columns, 1, 1)) {}
+
+GCCITTDecode::GCCITTDecode(GStreamSource source, int32_t K, bool endOfLine, bool encodedByteAlign, int32_t columns,
+                           int32_t rows, bool endOfBlock, bool blackIs1, int32_t damagedRowsBeforeError)
+    : GCCITTDecode(std::move(source),
+                   {K, endOfLine, encodedByteAlign, columns, rows, endOfBlock, blackIs1, damagedRowsBeforeError}) {}
+
+GCCITTDecode::~GCCITTDecode() = default;
+
+std::unique_ptr<GInStream> GCCITTDecode::Clone() {
+    return nullptr;
+}
+
+int32_t GCCITTDecode::Read(GBuffer& out, int32_t max) {
+    if (!decoder_) decoder_ = std::make_unique<Decoder>(*source_, parameters_);
+    return output_.Read(out, max, [this](GBuffer& rows) {
+        if (!decoder_->DecodeRow()) return false;
+        decoder_->Paint(GExtend(rows, rowSize_), rowSize_);
+        GWorkBudget::SpendDecodedBytes(rowSize_);
+        return true;
+    });
+}
+
+void GCCITTDecode::Reset() {
+    source_->Reset();
+    decoder_.reset();
+    output_ = {};
+}

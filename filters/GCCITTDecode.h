@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "filters/GCCITTParameters.h"
-#include "foundation/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Decodes Group 3 and Group 4 fax data into rows of 1-bit samples. A row that can't be completed repeats the last good
@@ -26,6 +26,5 @@ class GCCITTDecode : public GInStream {
     GCCITTParameters parameters_;
     int32_t rowSize_;
     std::unique_ptr<Decoder> decoder_;
-    GBuffer row_;
-    int32_t rowRest_ = 0;
+    GFilterOutput output_;
 };

@@ -3,7 +3,7 @@
 #include <atomic>
 #include <memory>
 
-#include "foundation/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Cleared whenever a JPEG decoder runs out of data before its image is complete. Who wants to know sets it before.
@@ -27,7 +27,7 @@ class GDCTDecode : public GInStream {
     ~GDCTDecode() override;
 
     // Reads the header if that hasn't happened yet.
-    const Info& GetInfo();
+    Info GetInfo();
 
     // Decodes at 1/2, 1/4 or 1/8 of the size, which costs far less than decoding it whole. Takes effect up to the first
     // Read, and stays set across Reset. Other values than 1, 2, 4 and 8 count as the next smaller of these.
@@ -36,6 +36,7 @@ class GDCTDecode : public GInStream {
     int32_t GetDeliveredWidth();
     int32_t GetDeliveredHeight();
 
+    // Decodes again from the start up to this stream's position.
     std::unique_ptr<GInStream> Clone() override;
     int32_t Read(GBuffer& out, int32_t max) override;
     void Reset() override;
@@ -45,12 +46,13 @@ class GDCTDecode : public GInStream {
 
     Decompressor& ReadHeader();
     void Start();
+    bool DecodeRows(GBuffer& out, int32_t wanted);
 
     GStreamSource source_;
     int32_t colorTransform_;
     int32_t reduction_ = 1;
+    bool started_ = false;
     std::unique_ptr<Decompressor> decompressor_;
-    GBuffer row_;
-    int32_t rowRest_ = 0;
+    GFilterOutput output_;
     int64_t delivered_ = 0;
 };

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "foundation/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Encodes rows of interleaved 8-bit samples as a baseline JPEG file with an Adobe marker. colorTransform -1 stores
@@ -23,6 +23,7 @@ class GDCTEncode : public GInStream {
     struct Compressor;
 
     void Start();
+    bool EncodeRow(GBuffer& out);
 
     GStreamSource source_;
     int32_t width_;
@@ -32,5 +33,5 @@ class GDCTEncode : public GInStream {
     int32_t quality_;
     std::unique_ptr<Compressor> compressor_;
     GBuffer row_;
-    GBuffer pending_;
+    GFilterOutput output_;
 };

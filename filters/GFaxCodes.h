@@ -10,7 +10,9 @@
 inline constexpr int kFaxCodeCount = 64 + 27 + 13;
 
 // The run that a code of this index stands for.
-constexpr int32_t GFaxRunOfCode(int index) { return index < 64 ? index : (index - 63) * 64; }
+constexpr int32_t GFaxRunOfCode(int index) {
+    return index < 64 ? index : (index - 63) * 64;
+}
 
 // clang-format off
 inline constexpr std::array<std::string_view, 64 + 27> kFaxWhiteCodes = {
@@ -61,8 +63,18 @@ constexpr std::string_view GFaxCode(bool black, int index) {
 }
 
 // How a two-dimensional row goes on: a1 stands at most three pixels beside b1, or b2 is passed, or two runs follow.
-enum class GFaxMode : uint8_t { Invalid, VerticalLeft3, VerticalLeft2, VerticalLeft1, Vertical, VerticalRight1,
-                                VerticalRight2, VerticalRight3, Pass, Horizontal };
+enum class GFaxMode : uint8_t {
+    Invalid,
+    VerticalLeft3,
+    VerticalLeft2,
+    VerticalLeft1,
+    Vertical,
+    VerticalRight1,
+    VerticalRight2,
+    VerticalRight3,
+    Pass,
+    Horizontal
+};
 
 inline constexpr std::array<std::string_view, 10> kFaxModeCodes = {
     "", "0000010", "000010", "010", "1", "011", "000011", "0000011", "0001", "001",

@@ -20,10 +20,10 @@ class GFlateDecode : public GInStream {
   private:
     enum class State { NotStarted, Running, Ended };
 
-    bool Refill();
     void Start();
     void End();
-    void Inflate(bool& produced);
+    bool Refill();
+    void Inflate(uint8_t* out, int32_t& room, bool hasOutput);
 
     GStreamSource source_;
     GBuffer input_;

@@ -24,11 +24,12 @@ class GFlateEncode : public GInStream {
     enum class State { Reading, SourceExhausted, Finished };
 
     void End();
+    void TakeInput(int32_t count);
+    void Deflate();
 
     GStreamSource source_;
     GBuffer input_;
     z_stream zlib_{};
-    bool running_ = false;
     State state_ = State::Finished;
     int32_t level_ = 0;
     int64_t delivered_ = 0;

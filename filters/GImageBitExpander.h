@@ -1,10 +1,10 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
-// Delivers the samples of an image of up to 8 bits as one byte each, without the bits that fill up the last byte of a
-// row. Deeper samples pass through unchanged. An impossible row size throws GSimpleException 2452.
+// Delivers the samples of an image of less than 8 bits as one byte each, without the bits that fill up the last byte of
+// a row. Deeper samples pass through unchanged. An impossible row size throws GSimpleException 2452.
 class GImageBitExpander : public GInStream {
   public:
     // size is the image's width and height.
@@ -15,12 +15,13 @@ class GImageBitExpander : public GInStream {
     void Reset() override;
 
   private:
+    bool ExpandRow(GBuffer& out);
+
     GStreamSource source_;
     int32_t size_[2];
     int32_t colors_;
     int32_t bitsPerComponent_;
-    int32_t samplesPerRow_;
     int32_t rowSize_;
     GBuffer packed_;
-    GBuffer pending_;
+    GFilterOutput output_;
 };

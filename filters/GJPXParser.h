@@ -11,7 +11,7 @@
 // Boxes that claim more than there is, or less than their own header, throw GSimpleException 2453.
 class GJPXBoxReader {
   public:
-    explicit GJPXBoxReader(GInStream& source);
+    explicit GJPXBoxReader(GInStream& source) : source_(source) {}
     virtual ~GJPXBoxReader() = default;
 
     // Both return the type of the next box and stand at its content, or return 0 when there is none.
@@ -20,19 +20,18 @@ class GJPXBoxReader {
 
     // Without the box's header.
     int32_t GetBoxLength() const { return boxLength_; }
-    uint8_t ReadUInt8();
-    uint16_t ReadUInt16();
-    uint32_t ReadUInt32();
-    uint64_t ReadUInt64();
+    uint8_t ReadUInt8() { return static_cast<uint8_t>(ReadNumber(1)); }
+    uint16_t ReadUInt16() { return static_cast<uint16_t>(ReadNumber(2)); }
+    uint32_t ReadUInt32() { return static_cast<uint32_t>(ReadNumber(4)); }
+    uint64_t ReadUInt64() { return ReadNumber(8); }
     // Stops on the last byte of the buffer at the latest; returns the bytes passed.
     int32_t Skip(int32_t count);
-    // Doesn't move on.
+    // Fewer at the end of the buffer. Doesn't move on.
     GBuffer CopyBytes(int32_t count) const;
 
   private:
-    int32_t GetRest() const;
     uint64_t ReadNumber(int32_t size);
-    void ReadContent(int64_t length);
+    void ReadContent(int64_t length, bool mayBeShort);
 
     GInStream& source_;
     GBuffer box_;
@@ -43,7 +42,7 @@ class GJPXBoxReader {
 };
 
 // Reads a whole JP2 or JPX file at construction. The data can be used only if the parser is valid and codeStream has
-// been filled.
+// been filled. A code stream that the file cuts off is handed on as far as it goes.
 class GJPXParser : private GJPXBoxReader {
   public:
     GJPXParser(GInStream& source, std::unique_ptr<GInStream>& codeStream);
@@ -55,14 +54,15 @@ class GJPXParser : private GJPXBoxReader {
     bool ReadBox(uint32_t type, std::unique_ptr<GInStream>& codeStream);
     bool ReadFileType();
     bool ReadHeaderBoxes();
+    bool ReadHeaderBox(uint32_t type);
     bool ReadImageHeader();
     void ReadColorSpec();
     bool ReadPalette();
     void ReadComponentMappings();
     void ReadChannelDefinitions();
 
-    bool valid_;
     GSharedObject<GJPXHeader> header_;
+    bool valid_;
 };
 
 // Some encoders count the tile-parts of a tile one too low, and the JPEG 2000 decoder then refuses the image. A second

@@ -2,7 +2,8 @@
 
 #include <array>
 
-#include "foundation/GBuffer.h"
+#include "filters/GBitReader.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Decodes LZW codes of 9 to 12 bits, most significant bit first. With earlyChange the width grows one code sooner.
@@ -18,36 +19,28 @@ class GLZWDecode : public GInStream {
   private:
     // The string of a code is its prefix's string followed by its last byte.
     struct Entry {
-        int16_t prefix;
+        uint16_t prefix;
         uint16_t length;
         uint8_t first;
         uint8_t last;
     };
 
     void Start();
-    bool FillBlock();
-    int ReadCode();
-    void ResetTable();
-    void WriteString(int code);
+    int32_t Decode(uint8_t* out, int32_t wanted);
+    int32_t ReadCode();
+    bool AddEntry(int32_t code);
+    void WriteString(int32_t code, uint8_t* out) const;
 
     GStreamSource source_;
-    GBuffer block_;
-    const uint8_t* next_ = nullptr;
-    const uint8_t* end_ = nullptr;
-    uint64_t bits_ = 0;
-    int bitCount_ = 0;
-    int width_ = 9;
-    int threshold_ = 512;
-    int nextCode_ = 0;
-    int previous_ = 0;
-    bool earlyChange_;
+    GBitReader bits_;
+    GFilterOutput output_;
+    std::array<Entry, 4096> table_;
+    int32_t earlyChange_;
+    int32_t width_ = 9;
+    int32_t nextCode_ = 0;
+    // -1 after a clear code.
+    int32_t previous_ = -1;
     bool started_ = false;
     bool ended_ = false;
-
-    uint8_t* out_ = nullptr;
-    int32_t room_ = 0;
-    std::array<Entry, 4096> table_;
-    std::array<uint8_t, 4096> overflow_;
-    int32_t overflowStart_ = 0;
-    int32_t overflowCount_ = 0;
+    bool damaged_ = false;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Undoes the PNG predictors (10 to 15): each row begins with a byte that names its filter, so one class serves them
@@ -14,13 +14,13 @@ class GPNGOptiDecode : public GInStream {
     void Reset() override;
 
   private:
-    bool FillBlock();
-    int32_t DecodeRow(uint8_t* row);
+    bool DecodeRows(GBuffer& out, int32_t wanted);
 
     GStreamSource source_;
     int32_t rowSize_;
     int32_t pixelSize_;
-    GBuffer pending_;
-    GBuffer previous_;
-    GBuffer current_;
+    GBuffer filtered_;
+    GBuffer above_;
+    GFilterOutput output_;
+    bool damaged_ = false;
 };

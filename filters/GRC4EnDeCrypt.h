@@ -1,11 +1,12 @@
 #pragma once
 
-#include <array>
+#include <openssl/rc4.h>
 
 #include "foundation/GBuffer.h"
 #include "foundation/GStreamSource.h"
 
-// Runs the RC4 cipher over its source: the same operation encrypts and decrypts. The key holds at least one byte.
+// Runs the RC4 cipher over its source: the same operation encrypts and decrypts. An empty key throws GSimpleException
+// 2452.
 class GRC4EnDeCrypt : public GInStream {
   public:
     GRC4EnDeCrypt(GStreamSource source, const GBuffer& key);
@@ -19,7 +20,5 @@ class GRC4EnDeCrypt : public GInStream {
 
     GStreamSource source_;
     GBuffer key_;
-    std::array<uint8_t, 256> state_;
-    uint8_t x_ = 0;
-    uint8_t y_ = 0;
+    RC4_KEY cipher_;
 };

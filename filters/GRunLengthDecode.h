@@ -1,6 +1,7 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
+#include "filters/GBlockReader.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // A length byte up to 127 is followed by that many plus one literal bytes, one from 129 on by a byte to repeat 257
@@ -14,11 +15,10 @@ class GRunLengthDecode : public GInStream {
     void Reset() override;
 
   private:
-    bool FillBlock();
+    bool DecodeRun(GBuffer& out);
 
     GStreamSource source_;
-    GBuffer block_;
-    int32_t cursor_ = 0;
-    GBuffer pending_;
+    GBlockReader reader_;
+    GFilterOutput output_;
     bool ended_ = false;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
+#include "filters/GBlockReader.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
 // Writes runs of at most 128 bytes: two equal bytes open a repeat run, three break a literal one. 128 ends the data.
@@ -13,13 +14,11 @@ class GRunLengthEncode : public GInStream {
     void Reset() override;
 
   private:
-    int NextByte();
-    void EncodeRun(GBuffer& out);
-    void EncodeRepeat(GBuffer& out, uint8_t byte, int count);
+    bool EncodeRun(GBuffer& out);
+    void EncodeRepeat(uint8_t byte, int32_t count, GBuffer& out);
 
     GStreamSource source_;
-    GBuffer block_;
-    int32_t cursor_ = 0;
-    GBuffer pending_;
+    GBlockReader reader_;
+    GFilterOutput output_;
     bool finished_ = false;
 };

@@ -28,6 +28,15 @@ inline constexpr int32_t kMaxImageSide = 131071;
 // One row of samples: the widest image with 32 components of 16 bits takes half of this.
 inline constexpr int32_t kMaxRowBytes = 16 * 1024 * 1024;
 
+// An image in several scans is held as coefficients, two bytes a sample: this is a photo of 350 megapixels.
+inline constexpr int64_t kMaxJPEGCoefficientBytes = int64_t{1} << 30;
+// Each scan goes through the whole image. The most that encoders write are about 20.
+inline constexpr int32_t kMaxJPEGScans = 200;
+// What the decoder of a bilevel page may take in memory at a time, and in all while it works: every region that it
+// paints costs its size. A sheet of 2 by 2 metres at 1200 dpi takes the first; a small file can ask for years of work.
+inline constexpr int64_t kMaxJBIG2Bytes = int64_t{1} << 30;
+inline constexpr int64_t kMaxJBIG2Work = int64_t{1} << 33;
+
 // The work of a whole run, for GWorkBudget. A file of 5 KB can ask for years of it; the heaviest maps and posters that
 // people make stay below a tenth of this.
 inline constexpr int64_t kMaxOperations = 50'000'000;

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <algorithm>
+#include <exception>
+
+#include "foundation/GBuffer.h"
+#include "foundation/GException.h"
+
+// Appends count undefined bytes to out and returns them. The storage grows with the data: what a caller asks for may
+// come from a number in a hostile file, so it is never reserved as a whole.
+inline uint8_t* GExtend(GBuffer& out, int32_t count) {
+    const int64_t length = out.GetLength();
+    const int64_t needed = length + count;
+    if (needed > INT32_MAX - 2) throw GMemoryException();
+    if (needed > out.GetCapacity()) {
+        out.Reserve(static_cast<int32_t>(std::min<int64_t>(std::max(needed, 2 * length), INT32_MAX - 2)));
+    }
+    out.SetLength(static_cast<int32_t>(needed));
+    return reinterpret_cast<uint8_t*>(out.GetWritableData()) + length;
+}
+
+// The outer half of a filter's Read, for filters that produce more at a time than the caller may want. It keeps the
+// surplus for the next Read, and also a failure that comes when the same Read has already produced something: the good
+// bytes go out first, so that the top of a damaged image is seen, and every Read after that throws the failure.
+class GFilterOutput {
+  public:
+    // produce appends something to out, or returns false when there is nothing more.
+    template <class Produce>
+    int32_t Read(GBuffer& out, int32_t max, Produce produce) {
+        out.SetLength(0);
+        if (max <= 0) return -1;
+        DeliverSurplus(out, max);
+        if (out.IsEmpty() && failure_) std::rethrow_exception(failure_);
+        if (!failure_) {
+            try {
+                while (out.GetLength() < max && produce(out)) {
+                }
+            } catch (const GSimpleException&) {
+                failure_ = std::current_exception();
+                if (out.IsEmpty()) throw;
+            }
+        }
+        KeepSurplus(out, max);
+        return out.IsEmpty() ? -1 : out.GetLength();
+    }
+
+    bool HasSurplus() const { return position_ < surplus_.GetLength(); }
+
+  private:
+    void DeliverSurplus(GBuffer& out, int32_t max) {
+        const int32_t count = std::min(max, surplus_.GetLength() - position_);
+        if (count <= 0) return;
+        out.AssignBytes(surplus_.GetData() + position_, count);
+        position_ += count;
+    }
+
+    void KeepSurplus(GBuffer& out, int32_t max) {
+        if (out.GetLength() <= max) return;
+        surplus_.AssignBytes(out.GetData() + max, out.GetLength() - max);
+        position_ = 0;
+        out.SetLength(max);
+    }
+
+    GBuffer surplus_;
+    int32_t position_ = 0;
+    std::exception_ptr failure_;
+};

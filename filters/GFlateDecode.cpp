@@ -1,0 +1,98 @@
+#include "filters/GFlateDecode.h"
+
+#include <algorithm>
+
+#include "filters/GFilterOutput.h"
+#include "foundation/GGuards.h"
+
+// zlib writes straight into the caller's buffer. What damage means depends on when it is met: bytes that the same Read
+// has produced are good and go out, and the stream ends behind them.
+
+namespace {
+constexpr int32_t kInputBlock = 102400;
+// Enough for what most callers ask for at a time.
+constexpr int32_t kFirstOutput = 131072;
+}  // namespace
+
+GFlateDecode::GFlateDecode(GStreamSource source) : source_(std::move(source)) {}
+
+GFlateDecode::~GFlateDecode() {
+    End();
+}
+
+std::unique_ptr<GInStream> GFlateDecode::Clone() {
+    std::unique_ptr<GInStream> source = source_->Clone();
+    if (!source) return nullptr;
+    source->Reset();
+    auto clone = std::make_unique<GFlateDecode>(std::move(source));
+    clone->Skip(delivered_);
+    return clone;
+}
+
+void GFlateDecode::Reset() {
+    End();
+    source_->Reset();
+    state_ = State::NotStarted;
+    delivered_ = 0;
+}
+
+int32_t GFlateDecode::Read(GBuffer& out, int32_t max) {
+    out.SetLength(0);
+    if (max <= 0) return -1;
+    if (state_ == State::NotStarted) Start();
+    while (state_ == State::Running && out.GetLength() < max) {
+        const int32_t length = out.GetLength();
+        int32_t room = std::min(max - length, std::max(length, kFirstOutput));
+        uint8_t* target = GExtend(out, room);
+        Inflate(target, room, length > 0);
+        out.SetLength(out.GetLength() - room);
+    }
+    delivered_ += out.GetLength();
+    GWorkBudget::SpendDecodedBytes(out.GetLength());
+    return out.IsEmpty() ? -1 : out.GetLength();
+}
+
+void GFlateDecode::Start() {
+    zlib_ = {};
+    if (!Refill()) {
+        state_ = State::Ended;
+        return;
+    }
+    if (inflateInit(&zlib_) != Z_OK) throw GSimpleException(kErrorZLib);
+    state_ = State::Running;
+}
+
+void GFlateDecode::End() {
+    if (state_ == State::Running) inflateEnd(&zlib_);
+    state_ = State::Ended;
+}
+
+bool GFlateDecode::Refill() {
+    if (source_->Read(input_, kInputBlock) <= 0) return false;
+    zlib_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input_.GetData()));
+    zlib_.avail_in = static_cast<uInt>(input_.GetLength());
+    return true;
+}
+
+// Fills the room, or ends the stream; room is then what is left of it.
+void GFlateDecode::Inflate(uint8_t* out, int32_t& room, bool hasOutput) {
+    const uInt whole = static_cast<uInt>(room);
+    zlib_.next_out = out;
+    zlib_.avail_out = whole;
+    while (state_ == State::Running && zlib_.avail_out > 0) {
+        const int result = inflate(&zlib_, Z_SYNC_FLUSH);
+        if (result == Z_STREAM_END) {
+            End();
+        } else if (result == Z_DATA_ERROR) {
+            const bool isLineEnd =
+                zlib_.avail_in == 1 && (*zlib_.next_in == '\n' || *zlib_.next_in == '\r' || *zlib_.next_in == ' ');
+            if (!isLineEnd && !hasOutput && zlib_.avail_out == whole) throw GSimpleException(kErrorZLib);
+            End();
+        } else if (result != Z_OK && (result != Z_BUF_ERROR || zlib_.avail_in > 0)) {
+            throw GSimpleException(kErrorZLib);
+        } else if (zlib_.avail_in == 0 && zlib_.avail_out > 0 && !Refill()) {
+            End();
+        }
+    }
+    room = static_cast<int32_t>(zlib_.avail_out);
+}
