@@ -37,7 +37,8 @@ GSampledFunction::GSampledFunction(GFunction& function, int32_t samplesPerInput)
         // Without a range of its own, the function has the one that its samples span.
         int32_t outputs = out.GetCount();
         for (int32_t i = 0; i < outputs; ++i) {
-            range_.Append({samples_[i], samples_[i]});
+            range_.Append(samples_[i]);
+            range_.Append(samples_[i]);
             for (int32_t j = i; j < samples_.GetCount(); j += outputs) {
                 range_[2 * i] = std::min(range_[2 * i], samples_[j]);
                 range_[2 * i + 1] = std::max(range_[2 * i + 1], samples_[j]);

@@ -124,12 +124,8 @@ class GOContentLexer {
     // One bit for each warning.
     virtual std::bitset<8> GetWarnings() const = 0;
 
+    // The characters themselves, for data that is no token: that of inline images.
     bool AtEnd() const;
-
-  protected:
-    // The streams stay the caller's and must outlive the lexer.
-    explicit GOContentLexer(const GArray<GAStream>& streams);
-
     // Zero at the end of all data; AtEnd tells it from a zero byte.
     uint8_t Read() {
         const uint8_t byte = *position_;
@@ -139,6 +135,11 @@ class GOContentLexer {
     }
     // Takes back the character that was read last. At the end of all data nothing was read.
     void Unread();
+
+
+  protected:
+    // The streams stay the caller's and must outlive the lexer.
+    explicit GOContentLexer(const GArray<GAStream>& streams);
 
     const uint8_t* position_;
     const uint8_t* end_;  // a zero byte stands here

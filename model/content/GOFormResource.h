@@ -23,6 +23,8 @@ class GOFormResource : public GOXObjectResource, public GOTransparencyGroup {
     std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
+    std::unique_ptr<GOXObject> CreateElement() override;
+
     // Without a usable BBox these throw 1115000.
     void GetBBox(GRect& box) const;
     void GetTransformedBBox(GRect& box) const;

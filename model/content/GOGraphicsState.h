@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "foundation/GArray.h"
 #include "foundation/GBuffer.h"
@@ -65,10 +66,10 @@ class GOGraphicsState {
     const GOColor& GetStrokeColor() const;
     void SetFillColor(const GOColor& color);
     void SetFillColorSpace(GOColorSpaceResource* space);
-    void SetFillValue(const GOColorValue& value);
+    void SetFillValue(std::unique_ptr<GOColorValue> value);
     void SetStrokeColor(const GOColor& color);
     void SetStrokeColorSpace(GOColorSpaceResource* space);
-    void SetStrokeValue(const GOColorValue& value);
+    void SetStrokeValue(std::unique_ptr<GOColorValue> value);
 
     double GetCharSpacing() const;
     double GetWordSpacing() const;

@@ -14,6 +14,7 @@ class GOPSXObjectResource : public GOXObjectResource {
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::PSXObjectResource); }
     std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    std::unique_ptr<GOXObject> CreateElement() override;
 };
 
 class GOPSXObject : public GOXObject {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "model/content/GOElement.h"
 
@@ -24,10 +25,10 @@ class GOPaintedElement : public GOElement {
     const GOColor& GetStrokeColor() const;
     void SetFillColor(const GOColor& color);
     void SetFillColorSpace(GOColorSpaceResource* space);
-    void SetFillValue(const GOColorValue& value);
+    void SetFillValue(std::unique_ptr<GOColorValue> value);
     void SetStrokeColor(const GOColor& color);
     void SetStrokeColorSpace(GOColorSpaceResource* space);
-    void SetStrokeValue(const GOColorValue& value);
+    void SetStrokeValue(std::unique_ptr<GOColorValue> value);
 
     double GetLineWidth() const;
     // As it appears in the content's space.

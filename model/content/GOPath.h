@@ -36,8 +36,8 @@ class GOPath : public GOPaintedElement, public GOPathBase {
     void SetStroked(bool stroked);
     void SetFillRule(int32_t rule);
 
-    void SetFillColorValue(const GOColorValue& value) { SetFillValue(value); }
-    void SetStrokeColorValue(const GOColorValue& value) { SetStrokeValue(value); }
+    void SetFillColorValue(std::unique_ptr<GOColorValue> value);
+    void SetStrokeColorValue(std::unique_ptr<GOColorValue> value);
 
   protected:
     void ForgetShape() override { ForgetSubPathBounds(); }

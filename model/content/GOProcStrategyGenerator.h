@@ -24,13 +24,13 @@ class GOProcStrategyGenerator : public GOProcessingStrategy {
 
     bool HasReplacements() const override { return false; }
     void ResetHasReplacements() override {}
-    GAReplacements& GetReplacementMap() override { return replacements_; }
+    GAReplacementMap& GetReplacementMap() override { return replacements_; }
     void RecordReplacement(GOResource&, GOResource&, bool) override {}
     void RecordClipGroupReplacement(GOClippingObject&, GOClippingObject&, bool) override {}
     void SetReplacementApplied() override {}
 
   private:
     GOTypeMask wanted_;
-    GAReplacements replacements_;  // stays empty
+    GAReplacementMap replacements_;  // stays empty
     std::unordered_map<GOSoftMaskDict*, GSharedObject<GOSoftMaskDict>> masks_;
 };

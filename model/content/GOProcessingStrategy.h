@@ -40,7 +40,7 @@ class GOProcessingStrategy {
 
     virtual bool HasReplacements() const = 0;
     virtual void ResetHasReplacements() = 0;
-    virtual GAReplacements& GetReplacementMap() = 0;
+    virtual GAReplacementMap& GetReplacementMap() = 0;
     // With forget, the old object is shown again when it is met again.
     virtual void RecordReplacement(GOResource& oldResource, GOResource& newResource, bool forget) = 0;
     virtual void RecordClipGroupReplacement(GOClippingObject& oldClip, GOClippingObject& newClip, bool forget) = 0;

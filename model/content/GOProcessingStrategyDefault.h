@@ -36,7 +36,7 @@ class GOProcessingStrategyDefault : public GOProcessingStrategy {
 
     bool HasReplacements() const override { return hasReplacements_; }
     void ResetHasReplacements() override { hasReplacements_ = false; }
-    GAReplacements& GetReplacementMap() override { return replacements_; }
+    GAReplacementMap& GetReplacementMap() override { return replacements_; }
     void RecordReplacement(GOResource& oldResource, GOResource& newResource, bool forget) override;
     void RecordClipGroupReplacement(GOClippingObject& oldClip, GOClippingObject& newClip, bool forget) override;
     void SetReplacementApplied() override { replacementApplied_ = true; }
@@ -52,5 +52,5 @@ class GOProcessingStrategyDefault : public GOProcessingStrategy {
     std::unordered_map<GOClippingObject*, GSharedObject<GOClippingObject>> clipReplacements_;
     std::unordered_map<GOSoftMaskDict*, GSharedObject<GOSoftMaskDict>> masks_;
     std::unordered_set<GAObject, GAObjectIdentityHash> resources_;
-    GAReplacements replacements_;
+    GAReplacementMap replacements_;
 };

@@ -8,6 +8,7 @@
 #include "foundation/GBuffer.h"
 #include "foundation/GFastAllocatable.h"
 #include "foundation/GMatrix.h"
+#include "foundation/GNameKey.h"
 #include "foundation/GRefCount.h"
 #include "pdf/objects/GAObject.h"
 
@@ -18,9 +19,6 @@ class GOSoftMaskDict;
 
 // What extended graphics states set apart from the line parameters: overprint, rendering intent, blending, alpha, soft
 // mask, transfer functions and halftone.
-//
-// Names of blend modes and rendering intents are kept once for the whole process, so that a state holds small indices.
-// A file can invent names without end, so the table stops growing at what an index can count; later names are dropped.
 class GOTransparencyState : public GRefCount, public GFastAllocatable {
   public:
     GOTransparencyState();
@@ -87,7 +85,7 @@ class GOTransparencyState : public GRefCount, public GFastAllocatable {
     void SetHalftonePhase(int32_t x, int32_t y);
 
   private:
-    GOTransparencyState(const GOTransparencyState& other);
+    GOTransparencyState(const GOTransparencyState& other, GOCloneStrategy& strategy);
 
     bool strokeOverprint_ = false;
     bool fillOverprint_ = false;
@@ -95,11 +93,11 @@ class GOTransparencyState : public GRefCount, public GFastAllocatable {
     bool alphaIsShape_ = false;
     bool textKnockout_ = true;
     bool softMaskIsNone_ = false;
-    int16_t renderingIntent_ = -1;
-    int16_t blendMode_;
     int16_t halftonePhaseX_ = 0;
     int16_t halftonePhaseY_ = 0;
-    std::vector<int16_t> moreBlendModes_;
+    GNameKey renderingIntent_;
+    GNameKey blendMode_;
+    std::vector<GNameKey> otherBlendModes_;  // after the first
     double fillAlpha_ = 1;
     double strokeAlpha_ = 1;
     double smoothness_ = -1;

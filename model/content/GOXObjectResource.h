@@ -7,6 +7,7 @@
 #include "pdf/objects/GAStream.h"
 
 class GInStream;
+class GOXObject;
 
 // An external object's stream, shared by all uses of it.
 class GOXObjectResource : public GOResource {
@@ -20,6 +21,9 @@ class GOXObjectResource : public GOResource {
     const GAObject& GetPDFObject() const override { return stream_; }
     void SetPDFObject(const GAObject& object) override;
     GOResource* CreateFromPDFObject(const GAObject& object) const override;
+
+    // The element that one use of the object is.
+    virtual std::unique_ptr<GOXObject> CreateElement();
 
     // The Length entry.
     int32_t GetLength() const;

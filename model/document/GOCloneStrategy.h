@@ -64,12 +64,12 @@ class GOCloneStrategyDeepRes : public GOCloneStrategy {
 // caller and outlives the strategy.
 class GOCloneStrategyReplaceRes : public GOCloneStrategy {
   public:
-    GOCloneStrategyReplaceRes(GAReplacements& replacements, const GADoc& target);
+    GOCloneStrategyReplaceRes(GAReplacementMap& replacements, const GADoc& target);
 
     GSharedObject<GOResource> CloneResource(GOResource* resource) override;
     GSharedObject<GOClippingObject> CloneObject(GOClippingObject* clip) override;
     GSharedObject<GOSoftMaskDict> CloneSoftMask(GOSoftMaskDict* mask);
 
   private:
-    GAReplacements& replacements_;
+    GAReplacementMap& replacements_;
 };
