@@ -9,9 +9,9 @@
 #include "foundation/GException.h"
 
 #ifdef G_POOL_IS_MALLOC
-static constexpr bool kPoolIsMalloc = true;
+static constexpr bool kRecycles = false;
 #else
-static constexpr bool kPoolIsMalloc = false;
+static constexpr bool kRecycles = true;
 #endif
 
 static constexpr int32_t kFreesBetweenPurges = 10'000'000;
@@ -58,19 +58,18 @@ struct GAllocator::Page {
     }
 };
 
-GAllocator::GAllocator() {
-    reserve = std::malloc(kReserveSize);
-    earlierHandler = std::set_new_handler(GNewHandler);
-}
-
 GAllocator& GAllocator::CreateGlobal() {
-    static GAllocator& pool = *new GAllocator;
+    static GAllocator& pool = *[] {
+        reserve = std::malloc(kReserveSize);
+        earlierHandler = std::set_new_handler(GNewHandler);
+        return new GAllocator(kRecycles);
+    }();
     global_ = &pool;
     return pool;
 }
 
 void* GAllocator::Allocate(size_t size) {
-    if (kPoolIsMalloc || size > kLargestListed) return ::operator new(size);
+    if (!recycles_ || size > kLargestListed) return ::operator new(size);
     GLeafLock lock(mutex_);
     size_t index = (size + kStep - 1) / kStep;
     if (size <= kLargestSmall) return AllocateSmall(index);
@@ -94,7 +93,7 @@ void* GAllocator::AllocateSmall(size_t index) {
 
 void GAllocator::Free(void* block, size_t size) noexcept {
     if (!block) return;
-    if (kPoolIsMalloc) return ::operator delete(block, size);
+    if (!recycles_) return ::operator delete(block, size);
     GLeafLock lock(mutex_);
     size_t index = (size + kStep - 1) / kStep;
     if (size <= kLargestSmall) {

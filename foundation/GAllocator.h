@@ -20,6 +20,8 @@ class GAllocator : GNonCopyable {
   public:
     // The pool is made by the first call, which may come before main, and is never destroyed.
     static GAllocator& GetGlobal() { return global_ ? *global_ : CreateGlobal(); }
+    // A pool of its own, for tests. Without recycling, every block comes from the heap and goes back at once.
+    explicit GAllocator(bool recycles) : recycles_(recycles) {}
 
     // Throws GMemoryException when there is no memory, also after others were asked to free some.
     void* Allocate(size_t size);
@@ -45,7 +47,6 @@ class GAllocator : GNonCopyable {
     static constexpr size_t kLargestListed = 2048;
 
     static GAllocator& CreateGlobal();
-    GAllocator();
     void* AllocateSmall(size_t index);
     int64_t ReleaseLists(int32_t& maxBlocks);
     int64_t ReleaseEmptyPages(size_t index);
@@ -56,6 +57,7 @@ class GAllocator : GNonCopyable {
     // Both by size in steps of 8 bytes: the pages that have room, the one in use first; and recycled heap blocks.
     Page* pages_[kLargestSmall / kStep + 1] = {};
     FreeBlock* lists_[kLargestListed / kStep + 1] = {};
+    const bool recycles_;
     int32_t frees_ = 0;
     bool memoryReleased_ = false;
 };

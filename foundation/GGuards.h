@@ -65,19 +65,23 @@ class GWorkBudget : GNonCopyable {
 
     // Operators of page content, objects parsed, steps of calculators.
     static void SpendOperations(int64_t count = 1) {
-        if (current_ && (current_->operations_ -= count) < 0) ThrowSpent();
+        if (current_) Spend(current_->operations_, count);
     }
     static void SpendDecodedBytes(int64_t count) {
-        if (current_ && (current_->decodedBytes_ -= count) < 0) ThrowSpent();
+        if (current_) Spend(current_->decodedBytes_, count);
     }
     static void SpendPixels(int64_t count) {
-        if (current_ && (current_->pixels_ -= count) < 0) ThrowSpent();
+        if (current_) Spend(current_->pixels_, count);
     }
     static bool IsSpent() {
         return current_ && (current_->operations_ < 0 || current_->decodedBytes_ < 0 || current_->pixels_ < 0);
     }
 
   private:
+    static void Spend(int64_t& left, int64_t count) {
+        left = count <= left ? left - count : -1;
+        if (left < 0) ThrowSpent();
+    }
     [[noreturn]] static void ThrowSpent();
 
     static constinit inline thread_local GWorkBudget* current_ = nullptr;
