@@ -6,10 +6,10 @@
 // one character until the data ends.
 class GOSimpleContentLexer final : public GOContentLexer {
   public:
-    explicit GOSimpleContentLexer(const GArray<GAStream>& streams);
+    explicit GOSimpleContentLexer(const GArray<GAStream>& streams) : GOContentLexer(streams) {}
 
     GOToken NextToken() override;
-    int32_t GetInteger() const override;
+    int32_t GetInteger() const override { return static_cast<int32_t>(negative_ ? -magnitude_ : magnitude_); }
     double GetReal() const override { return negative_ ? -magnitude_ : magnitude_; }
     const GBuffer& GetName() const override { return name_; }
     const GBuffer& GetString() const override { return string_; }
@@ -17,12 +17,18 @@ class GOSimpleContentLexer final : public GOContentLexer {
     std::bitset<8> GetWarnings() const override { return warnings_; }
 
   private:
-    GOToken ReadNumber(uint8_t first);
-    GOToken ReadOperator(uint8_t first);
+    void SkipComment();
+    GOToken ReadNumber();
+    void ReadFraction();
+    GOToken ReadKeyword();
+    GOToken ReadAngle();
     GOToken ReadName();
+    void ReadNameEscape();
     GOToken ReadString();
+    void ReadStringEscape();
     GOToken ReadHexString();
-    void ReadEscape();
+    GOToken SkipUnknown();
+    void ReportUnterminatedString();
 
     double magnitude_ = 0;
     bool negative_ = false;
