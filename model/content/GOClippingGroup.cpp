@@ -45,7 +45,9 @@ void GOClippingGroup::AcceptMembers(GOVisitor& visitor) {
     NotifyChanged();
 }
 
+// Members always have the group's parent. Groups share members in many levels, which are walked only for a new one.
 void GOClippingGroup::SetParent(GOContent* parent) {
+    if (parent == GetParent()) return;
     GOClippingObject::SetParent(parent);
     for (const GSharedObject<GOClippingObject>& member : members_) member->SetParent(parent);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/GMatrix.h"
 #include "foundation/GRefCount.h"
 #include "model/document/GOTypeMask.h"
 
@@ -25,6 +26,8 @@ class GOContainer {
     virtual GOResourceManager* GetResourceManager() = 0;
     // The state that the content starts from.
     virtual void GetInitialGraphicsState(GOGraphicsState& state) = 0;
+    // From the content's space to that of the content around it.
+    virtual GMatrix GetContentMatrix() const { return GMatrix(); }
     virtual const GOTypeMask& GetClassMask() const = 0;
     virtual void Accept(GOVisitor& visitor) = 0;
 

@@ -58,8 +58,8 @@ class GOPaintedElement : public GOElement {
     // Bounds that were kept no longer hold.
     virtual void ForgetShape() = 0;
 
+    // The line state for a change that a path or text makes itself.
     GOLineState& UnshareLineState();
-    GOColorState& UnshareColorState();
 
     // Lets the visitor see the colour spaces that paint, once each, and takes replacements it made for them.
     void AcceptColorSpaces(GOVisitor& visitor, bool filled, bool stroked);

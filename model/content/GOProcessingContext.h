@@ -41,14 +41,16 @@ class GOProcessingContext {
     static const GMatrix& GetCurrentPageMatrix();
     static const GMatrix& GetDeviceMatrix();
 
-    // Outermost first, beginning with a null.
+    // Outermost first.
     static const std::vector<GOContent*>& GetContentStack();
-    // Outermost first, beginning with a null.
     static const std::vector<GOForm*>& GetFormStack();
     // Open glyphs, patterns and soft masks; of these, the soft masks and the patterns.
     static int32_t GetNestedContentDepth();
     static int32_t GetSoftMaskDepth();
     static int32_t GetPatternDepth();
+
+    // Counts a form that is about to be parsed. False when the page has had more than any honest one.
+    static bool CountParsedForm();
 };
 
 // Opens an object, or a transformation, until the end of the block.

@@ -49,7 +49,11 @@ class GOProcessingStrategyDefault : public GOProcessingStrategy {
     bool hasReplacements_ = false;
     bool replacementApplied_ = false;
     std::unordered_map<GOClippingObject*, GSharedObject<GOClippingObject>> clips_;
-    std::unordered_map<GOClippingObject*, GSharedObject<GOClippingObject>> clipReplacements_;
+    struct ClipReplacement {
+        GSharedObject<GOClippingObject> oldClip;  // so that its address stays its own
+        GSharedObject<GOClippingObject> newClip;
+    };
+    std::unordered_map<GOClippingObject*, ClipReplacement> clipReplacements_;
     std::unordered_map<GOSoftMaskDict*, GSharedObject<GOSoftMaskDict>> masks_;
     std::unordered_set<GAObject, GAObjectIdentityHash> resources_;
     GAReplacementMap replacements_;

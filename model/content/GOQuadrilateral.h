@@ -3,8 +3,7 @@
 #include <cstdint>
 
 #include "foundation/GMatrix.h"
-
-struct GMatrix;
+#include "model/content/GOBounds.h"
 
 // Where coordinates of bounds and hit tests are counted: in the content that holds the element, on the page, or on the
 // page as it is turned and scaled for display.
@@ -34,6 +33,19 @@ class GOQuadrilateral {
   private:
     GPoint corners_[4];
 };
+
+// Whether an object meets a rectangle, given in the same space as the object's bounds: by the bounds where they tell,
+// else by the object's exact test.
+template <class Object>
+bool GOIntersectsRect(const Object& object, const GRect& rect, int32_t space) {
+    GRect bounds;
+    object.GetBounds(bounds, space);
+    if (GOContains(rect, bounds)) return true;
+    if (!GOMeet(rect, bounds)) return false;
+    GOQuadrilateral area(rect);
+    area.TransformFromSpace(space);
+    return object.IntersectsQuadrilateral(area);
+}
 
 // Whether a convex quadrilateral lies inside another.
 bool GOQuadContainsQuad(const GOQuadrilateral& outer, const GOQuadrilateral& inner);

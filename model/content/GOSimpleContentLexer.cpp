@@ -21,6 +21,7 @@ enum CharClass : uint8_t {
     kSpace = 1,  // zero among them
     kDelimiter = 2,
     kDigit = 4,
+    kInNumber = 32,  // begins one: digits, signs and the point
     kInName = 8,     // stands for itself in a name
     kInString = 16,  // stands for itself in a string
 };
@@ -32,7 +33,9 @@ constexpr std::array<uint8_t, 256> kClasses = [] {
         const char character = static_cast<char>(c);
         const bool space = spaces.find(character) != spaces.npos;
         const bool delimiter = delimiters.find(character) != delimiters.npos;
-        classes[c] = (space ? kSpace : 0) | (delimiter ? kDelimiter : 0) | (c >= '0' && c <= '9' ? kDigit : 0) |
+        classes[c] = (space ? kSpace : 0) | (delimiter ? kDelimiter : 0) |
+                     (c >= '0' && c <= '9' ? kDigit | kInNumber : 0) |
+                     (character == '+' || character == '-' || character == '.' ? kInNumber : 0) |
                      (!space && !delimiter && character != '#' ? kInName : 0) |
                      (stringSyntax.find(character) == stringSyntax.npos ? kInString : 0);
     }
@@ -94,6 +97,10 @@ constexpr OperatorTable kOperators;
 
 constexpr double kPowersOfTen[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9};
 
+bool IsOctalDigit(uint8_t c) {
+    return c >= '0' && c <= '7';
+}
+
 // 255 for what is no digit.
 uint8_t GetHexDigit(uint8_t c) {
     if (c >= '0' && c <= '9') return c - '0';
@@ -114,12 +121,8 @@ GOToken GOSimpleContentLexer::NextToken() {
             }
             continue;
         }
+        if (kClasses[c] & kInNumber) return ReadNumber();
         switch (c) {
-            case '0' ... '9':
-            case '+':
-            case '-':
-            case '.':
-                return ReadNumber();
             case '%':
                 SkipComment();
                 continue;
@@ -273,6 +276,11 @@ GOToken GOSimpleContentLexer::ReadString() {
 void GOSimpleContentLexer::ReadStringEscape() {
     if (AtEnd()) return;
     const uint8_t c = *position_++;
+    if (IsOctalDigit(c)) {
+        uint32_t value = c - '0';
+        for (int digits = 1; digits < 3 && IsOctalDigit(Peek()); ++digits) value = value * 8 + (*position_++ - '0');
+        return string_.AppendByte(static_cast<uint8_t>(value));
+    }
     switch (c) {
         case 'n':
             return string_.AppendByte('\n');
@@ -288,13 +296,6 @@ void GOSimpleContentLexer::ReadStringEscape() {
         case ')':
         case '\\':
             return string_.AppendByte(c);
-        case '0' ... '7': {
-            uint32_t value = c - '0';
-            for (int digits = 1; digits < 3 && Peek() >= '0' && *position_ <= '7'; ++digits) {
-                value = value * 8 + (*position_++ - '0');
-            }
-            return string_.AppendByte(static_cast<uint8_t>(value));
-        }
         case '\r':
             if (Peek() == '\n') ++position_;
             return;
