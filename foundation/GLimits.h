@@ -41,6 +41,10 @@ inline constexpr int32_t kMaxJPEGScans = 200;
 inline constexpr int64_t kMaxJBIG2Bytes = int64_t{1} << 30;
 inline constexpr int64_t kMaxJBIG2Work = int64_t{1} << 33;
 
+// An inline image doesn't say where its data ends: with a filter, it is decoded at every "EI" that may be the end. All
+// these trials together may take so many bytes; one whole image of this size belongs elsewhere.
+inline constexpr int64_t kMaxInlineImageTrials = 256 * 1024 * 1024;
+
 // The work of a whole run, for GWorkBudget. A file of 5 KB can ask for years of it; the heaviest maps and posters that
 // people make stay below a tenth of this.
 inline constexpr int64_t kMaxOperations = 50'000'000;

@@ -1,7 +1,6 @@
 #include "model/content/GOClipText.h"
 
 #include "foundation/GMatrix.h"
-#include "foundation/GRect.h"
 #include "model/content/GOGraphicsState.h"
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOQuadrilateral.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/GRect.h"
+#include "foundation/GMatrix.h"
 #include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOCloneStrategy.h"
 #include "visitors/GOVisitGuard.h"

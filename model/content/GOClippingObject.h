@@ -6,7 +6,7 @@
 #include "model/content/GOContentObject.h"
 
 class GOQuadrilateral;
-class GRect;
+struct GRect;
 
 // A clip. It is never a child of a content: graphics states and elements painted under it hold it together. Who changes
 // a clip that others hold first takes an unshared copy.

@@ -43,7 +43,7 @@ GSharedObject<GOClippingObject> GOCloneStrategyDeepRes::CloneObject(GOClippingOb
     return clip ? GSharedObject<GOClippingObject>(GOCloneOf(*clip, *this)) : nullptr;
 }
 
-GOCloneStrategyReplaceRes::GOCloneStrategyReplaceRes(GAReplacements& replacements, const GADoc& target)
+GOCloneStrategyReplaceRes::GOCloneStrategyReplaceRes(GAReplacementMap& replacements, const GADoc& target)
     : GOCloneStrategy(target, std::make_unique<GAShallowCloneReplaceStrategy>(replacements)),
       replacements_(replacements) {}
 
@@ -64,11 +64,11 @@ GSharedObject<GOClippingObject> GOCloneStrategyReplaceRes::CloneObject(GOClippin
 
 GSharedObject<GOSoftMaskDict> GOCloneStrategyReplaceRes::CloneSoftMask(GOSoftMaskDict* mask) {
     if (!mask) return nullptr;
-    const GAObject original = mask->GetPDFObject();
+    const GAObject original = mask->GetDict();
     if (auto found = replacements_.find(original); found != replacements_.end()) {
         if (GOSoftMaskDict* replacement = GOObjectFactory::Get()->GetSoftMask(found->second)) return replacement;
     }
     GSharedObject<GOSoftMaskDict> copy = mask->Clone(*this);
-    replacements_[original] = copy->GetPDFObject();
+    replacements_[original] = copy->GetDict();
     return copy;
 }

@@ -1,12 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "foundation/GRefCount.h"
+#include "model/document/GOTypeMask.h"
 #include "pdf/objects/GADoc.h"
 #include "pdf/objects/GAObject.h"
 
@@ -27,7 +30,6 @@ class GOPropertiesResource;
 class GOResource;
 class GOShadingResource;
 class GOSoftMaskDict;
-class GOXMPMetadata;
 class GOXObjectResource;
 class GSampledFunction;
 class GString;
@@ -38,9 +40,13 @@ enum class GOFontKind : int32_t { MultipleMaster = 1, Type3, Type1, TrueType, Ty
 using GODesignCoordinates = std::map<std::string, double>;
 
 // Turns PDF objects into model objects, one for each PDF object however many pages, elements and states use it: what is
-// derived from a font program, a function or a profile is derived once. What is looked up is lent: the factory may
-// forget it while nothing is drawn, so who keeps it counts it. A PDF object may be asked for as two things by a hostile
-// file; the second asker gets GAExWrongObjectType.
+// derived from a font program, a function or a profile is derived once. What is looked up is lent: who keeps it counts
+// it.
+//
+// A hostile file may name one object as two things, and objects that contain themselves. The second asker for another
+// kind gets GAExWrongObjectType, and inside itself an object is nothing.
+//
+// The members for colour spaces, functions, shadings, fonts and annotations stand with the classes they make.
 class GOObjectFactory {
   public:
     GOObjectFactory();
@@ -62,8 +68,8 @@ class GOObjectFactory {
     // The resource of whatever kind the object is; GOSimpleException 1111008 when that can't be told.
     GOResource* GetResource(const GAObject& object);
 
-    GOSoftMaskDict* GetSoftMask(const GAObject& object);
-    // Null for what is no function, and for one that contains itself while that is being made.
+    GOSoftMaskDict* GetSoftMask(const GADict& dict);
+    // Null for what is no function.
     GOFunction* GetFunction(const GAObject& object);
 
     GOColorSpaceResource* GetDeviceGray();
@@ -103,11 +109,23 @@ class GOObjectFactory {
     // Told by font resources whenever they use their font: the 50 used last keep it loaded.
     void TouchFontResource(GOFontResource& font);
 
-    // Forgets what nobody else holds. Answers whether memory was given back.
+    // Forgets what nobody else holds among objects that belong to no file. Answers whether anything went.
     bool PurgeUnused();
     void ReleaseDocumentObjects(const GADoc& doc);
 
   private:
     struct Tables;
+    struct Change;
+    class Listener;
+
+    // The object's resource: the one in the table, or what make makes, which may be null. GAExWrongObjectType when it
+    // is of another kind.
+    GOResource* GetOrMakeResource(const GAObject& object, GOType kind,
+                                  const std::function<GSharedObject<GOResource>()>& make);
+
+    GOResource* GetFontAsResource(const GADict& dict);
+    GOResource* GetShadingAsResource(const GAObject& object);
+
     std::unique_ptr<Tables> tables_;
+    std::unique_ptr<Listener> listener_;
 };

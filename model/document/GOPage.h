@@ -5,7 +5,6 @@
 
 #include "foundation/GArray.h"
 #include "foundation/GMatrix.h"
-#include "foundation/GRect.h"
 #include "foundation/GRefCount.h"
 #include "model/content/GOContainer.h"
 #include "model/content/GOTransparencyGroup.h"

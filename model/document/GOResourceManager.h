@@ -85,13 +85,19 @@ class GOResourceManager {
         size_t operator()(const GBuffer& name) const { return size_t(uint32_t(name.Hash())); }
     };
     using NameSet = std::set<GBuffer>;
+    struct JoinedPattern {
+        GAObject pattern, space, array;
+    };
 
-    GAObject LookupEntry(const Category& category, const GBuffer& name) const;
-    GOResource* Lookup(CategoryIndex index, const GBuffer& name);
-    void RecordChildUse(const GOResourceManager& child, const GBuffer& name);
-    void SetDefaultSpace(const GBuffer& name, GOColorSpaceResource* space);
+    static const Category& GetCategory(CategoryIndex index);
+
+    // The null object when this dictionary has no such entry.
+    GAObject GetEntry(CategoryIndex index, const GBuffer& name) const;
+    GAObject Find(CategoryIndex index, const GBuffer& name);
+    void Remember(CategoryIndex index, const GBuffer& name, const GAObject& object);
+    GOColorSpaceResource* GetDefaultSpace(const char* name, int32_t componentCount);
+    void SetDefaultSpace(const char* name, GOColorSpaceResource* space);
     void SetParentPointer(GOResourceManager* parent);
-    void ClearTables();
 
     std::unordered_map<GAObject, GBuffer, GAObjectIdentityHash> objectNames_;
     std::array<std::unordered_map<GBuffer, GAObject, NameHash>, kCategoryCount> cache_;
@@ -103,6 +109,5 @@ class GOResourceManager {
     std::vector<GOResourceManager*> children_;
     std::map<const GOResourceManager*, NameSet> childUses_;
     GSharedObject<GOColorSpaceResource> patternSpace_;
-    // Uncoloured patterns joined with a space, by the identity of both.
-    std::map<std::pair<const void*, const void*>, GAObject> joinedPatterns_;
+    std::map<std::pair<const GAObjectImp*, const GAObjectImp*>, JoinedPattern> joinedPatterns_;
 };

@@ -1,0 +1,244 @@
+#include "model/document/GOObjectFactory.h"
+
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "colour/spaces/GODeviceColorSpace.h"
+#include "foundation/GAllocator.h"
+#include "foundation/GSignal.h"
+#include "model/content/GOExtGStateResource.h"
+#include "model/content/GOFormResource.h"
+#include "model/content/GOPSXObject.h"
+#include "model/content/GOSoftMaskDict.h"
+#include "model/document/GOException.h"
+#include "model/document/GOPropertiesResource.h"
+#include "model/resources/GOImageResource.h"
+#include "pdf/objects/GADocMessages.h"
+#include "pdf/objects/GAValues.h"
+
+// Tables are keyed by the identity of PDF objects and hold a reference to each, so that an object can't go, and another
+// take its place, while it is a key.
+struct GOObjectFactory::Tables {
+    template <class T>
+    using Table = std::unordered_map<GAObject, GSharedObject<T>, GAObjectIdentityHash>;
+
+    Table<GOResource> resources;
+    Table<GOSoftMaskDict> softMasks;
+    // What is being made just now.
+    std::unordered_set<GAObject, GAObjectIdentityHash> unfinished;
+    GSharedObject<GOColorSpaceResource> deviceCMYK, deviceGray, deviceRGB;
+    bool purging = false;
+    // Above 0 while a table is being changed.
+    int32_t changes = 0;
+};
+
+struct GOObjectFactory::Change {
+    explicit Change(Tables& tables) : count(tables.changes) { ++count; }
+    ~Change() { --count; }
+    int32_t& count;
+};
+
+// The factory hears of a lack of memory in the middle of an allocation, perhaps one of its own.
+class GOObjectFactory::Listener : public GReceiver<GEmptyMessage> {
+  public:
+    explicit Listener(GOObjectFactory& factory) : factory_(factory) {
+        Subscribe(kSignalLowMemory);
+        Subscribe(kSignalIdle);
+    }
+    void OnMessage(int32_t id, const GEmptyMessage&) override {
+        if (factory_.PurgeUnused() && id == kSignalLowMemory) GAllocator::GetGlobal().SetMemoryReleased(true);
+    }
+
+  private:
+    GOObjectFactory& factory_;
+};
+
+static std::unique_ptr<GOObjectFactory>& GetInstalled() {
+    static std::unique_ptr<GOObjectFactory> installed;
+    return installed;
+}
+
+GOObjectFactory* GOObjectFactory::Get() {
+    return GetInstalled().get();
+}
+
+void GOObjectFactory::Set(std::unique_ptr<GOObjectFactory> factory) {
+    GetInstalled() = std::move(factory);
+}
+
+GOObjectFactory::GOObjectFactory()
+    : tables_(std::make_unique<Tables>()), listener_(std::make_unique<Listener>(*this)) {}
+
+// Resources may ask the factory for others while they go.
+GOObjectFactory::~GOObjectFactory() {
+    for (auto& [object, resource] : tables_->resources) resource->ResetState();
+    const Tables::Table<GOResource> resources = std::move(tables_->resources);
+}
+
+GOResource* GOObjectFactory::GetOrMakeResource(const GAObject& object, GOType kind,
+                                               const std::function<GSharedObject<GOResource>()>& make) {
+    GOResource* resource;
+    if (auto found = tables_->resources.find(object); found != tables_->resources.end()) {
+        resource = found->second.Get();
+    } else {
+        if (!tables_->unfinished.insert(object).second) return nullptr;
+        struct Finish {
+            std::unordered_set<GAObject, GAObjectIdentityHash>& unfinished;
+            const GAObject& object;
+            ~Finish() { unfinished.erase(object); }
+        } finish{tables_->unfinished, object};
+        Change change(*tables_);
+        const GSharedObject<GOResource> made = make();
+        if (!made) return nullptr;
+        tables_->resources[object] = made;
+        resource = made.Get();
+    }
+    if (!resource->IsKindOf(kind)) throw GAExWrongObjectType();
+    return resource;
+}
+
+GOExtGStateResource* GOObjectFactory::GetExtGStateResource(const GADict& dict) {
+    return static_cast<GOExtGStateResource*>(
+        GetOrMakeResource(dict, GOType::ExtGStateResource, [&] { return new GOExtGStateResource(dict); }));
+}
+
+GOPropertiesResource* GOObjectFactory::GetPropertiesResource(const GADict& dict) {
+    return static_cast<GOPropertiesResource*>(
+        GetOrMakeResource(dict, GOType::PropertiesResource, [&] { return new GOPropertiesResource(dict); }));
+}
+
+static GSharedObject<GOResource> MakeXObjectResource(const GAStream& stream) {
+    const GADict dict = stream.GetDict();
+    const GAName subtype = dict.GetName(GNameKey("Subtype"));
+    if (subtype.EqualsText("Image")) return new GOImageResource(stream);
+    if (subtype.EqualsText("PS")) return new GOPSXObjectResource(stream);
+    if (!subtype.EqualsText("Form")) return new GOXObjectResource(stream);
+    const GAObject subtype2 = dict.Get(GNameKey("Subtype2"));
+    if (subtype2.GetType() == GAType::Name && subtype2.ToName().EqualsText("PS"))
+        return new GOPSXObjectResource(stream);
+    return new GOFormResource(stream);
+}
+
+GOXObjectResource* GOObjectFactory::GetXObjectResource(const GAStream& stream) {
+    return static_cast<GOXObjectResource*>(
+        GetOrMakeResource(stream, GOType::XObjectResource, [&] { return MakeXObjectResource(stream); }));
+}
+
+GOSoftMaskDict* GOObjectFactory::GetSoftMask(const GADict& dict) {
+    if (auto found = tables_->softMasks.find(dict); found != tables_->softMasks.end()) return found->second.Get();
+    Change change(*tables_);
+    const GSharedObject<GOSoftMaskDict> mask = new GOSoftMaskDict(dict);
+    tables_->softMasks[dict] = mask;
+    return mask.Get();
+}
+
+static GSharedObject<GOColorSpaceResource> MakeDeviceSpace(GOObjectFactory& factory, const char* family) {
+    const GAName name(GADoc::GetDefault(), GNameKey(family), GAStorage::Direct);
+    return factory.GetColorSpace(name);
+}
+
+GOColorSpaceResource* GOObjectFactory::GetDeviceGray() {
+    if (!tables_->deviceGray) tables_->deviceGray = MakeDeviceSpace(*this, "DeviceGray");
+    return tables_->deviceGray.Get();
+}
+
+GOColorSpaceResource* GOObjectFactory::GetDeviceRGB() {
+    if (!tables_->deviceRGB) tables_->deviceRGB = MakeDeviceSpace(*this, "DeviceRGB");
+    return tables_->deviceRGB.Get();
+}
+
+GOColorSpaceResource* GOObjectFactory::GetDeviceCMYK() {
+    if (!tables_->deviceCMYK) tables_->deviceCMYK = MakeDeviceSpace(*this, "DeviceCMYK");
+    return tables_->deviceCMYK.Get();
+}
+
+// A font's dictionary may go without a Type, and a tiling pattern's stream always goes without a Subtype.
+GOResource* GOObjectFactory::GetResource(const GAObject& object) {
+    if (auto found = tables_->resources.find(object); found != tables_->resources.end()) return found->second.Get();
+
+    const GAType type = object.GetType();
+    if (type == GAType::Name || type == GAType::Array) return GetColorSpace(object);
+    if (type != GAType::Dict && type != GAType::Stream) throw GOSimpleException(kGOUnknownResourceType);
+
+    const GADict dict = type == GAType::Stream ? object.ToStream().GetDict() : object.ToDict();
+    const GAObject declared = dict.Get(GNameKey("Type"));
+    const auto isDeclared = [&](const char* name) {
+        return declared.GetType() == GAType::Name && declared.ToName().EqualsText(name);
+    };
+    if (isDeclared("Pattern")) return GetColorSpace(object);
+    const bool hasSubtype = dict.Has(GNameKey("Subtype"));
+    if (type == GAType::Stream) {
+        if (isDeclared("XObject") || hasSubtype) return GetXObjectResource(object.ToStream());
+        if (dict.Has(GNameKey("PatternType"))) return GetColorSpace(object);
+        if (dict.Has(GNameKey("ShadingType"))) return GetShadingAsResource(object);
+        throw GOSimpleException(kGOUnknownResourceType);
+    }
+    if (isDeclared("ExtGState")) return GetExtGStateResource(object.ToDict());
+    if (isDeclared("Font") || hasSubtype) return GetFontAsResource(object.ToDict());
+    if (dict.Has(GNameKey("PatternType"))) return GetColorSpace(object);
+    if (dict.Has(GNameKey("ShadingType"))) return GetShadingAsResource(object);
+    return GetPropertiesResource(object.ToDict());
+}
+
+void GOObjectFactory::RegisterResource(GOResource& resource) {
+    Change change(*tables_);
+    tables_->resources[resource.GetPDFObject()] = &resource;
+}
+
+void GOObjectFactory::RekeyResource(const GAObject& oldObject, const GAObject& newObject) {
+    auto found = tables_->resources.find(oldObject);
+    if (found == tables_->resources.end()) return;
+    Change change(*tables_);
+    const GSharedObject<GOResource> resource = found->second;
+    tables_->resources.erase(found);
+    tables_->resources[newObject] = resource;
+}
+
+// Held by the table alone: the key and the resource's own handle are all that keep its PDF object.
+static bool IsUnused(const GAObject& object, const GOResource& resource) {
+    return resource.GetRefCount() == 1 && object.GetImp()->GetRefCount() <= 2;
+}
+
+bool GOObjectFactory::PurgeUnused() {
+    if (tables_->changes > 0 || tables_->purging) return false;
+    struct Purging {
+        bool& flag;
+        ~Purging() { flag = false; }
+    } purging{tables_->purging};
+    purging.flag = true;
+
+    const GADoc scratch = GADoc::GetDefault();
+    GSignal<GADoc>::Get(GASignalReleaseCaches).Send(scratch);
+    return std::erase_if(tables_->resources, [&](const auto& entry) {
+               return IsUnused(entry.first, *entry.second) && entry.first.GetDoc() == scratch;
+           }) > 0;
+}
+
+// Resources let go of one another as they go, and may ask for others: none of that may meet a table half changed.
+template <class Table>
+static void RemoveDocument(Table& table, const GADoc& doc) {
+    std::vector<typename Table::node_type> removed;
+    for (auto entry = table.begin(); entry != table.end();) {
+        const auto current = entry++;
+        if (current->first.GetDoc() == doc) removed.push_back(table.extract(current));
+    }
+}
+
+void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
+    const bool isScratch = doc == GADoc::GetDefault();
+    if (isScratch && tables_->purging) return;
+    std::vector<GSharedObject<GOResource>> resources;
+    for (const auto& [object, resource] : tables_->resources) {
+        if (object.GetDoc() == doc) resources.push_back(resource);
+    }
+    for (const GSharedObject<GOResource>& resource : resources) resource->ResetState();
+    Change change(*tables_);
+    RemoveDocument(tables_->resources, doc);
+    if (isScratch) {
+        tables_->deviceCMYK = nullptr;
+        tables_->deviceGray = nullptr;
+        tables_->deviceRGB = nullptr;
+    }
+    RemoveDocument(tables_->softMasks, doc);
+}

@@ -1,0 +1,26 @@
+#include "model/resources/GOImageResource.h"
+
+#include "foundation/GNameKey.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/resources/GOImage.h"
+#include "pdf/objects/GAValues.h"
+#include "visitors/GOVisitGuard.h"
+
+std::unique_ptr<GOObject> GOImageResource::Clone(GOCloneStrategy& strategy) const {
+    auto copy = std::make_unique<GOImageResource>(*this, strategy);
+    GOObjectFactory::Get()->RegisterResource(*copy);
+    return copy;
+}
+
+void GOImageResource::Accept(GOVisitor& visitor) {
+    GOGuardVisit(visitor, [&] { visitor.VisitImageResource(*this); });
+}
+
+std::unique_ptr<GOXObject> GOImageResource::CreateElement() {
+    return std::make_unique<GOImage>(this);
+}
+
+bool GOImageResource::IsImageMask() const {
+    const GAObject mask = GetStream().GetDict().Get(GNameKey("ImageMask"));
+    return mask.GetType() == GAType::Bool && mask.ToBool().Get();
+}

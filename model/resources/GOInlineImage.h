@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+
+#include "colour/spaces/GOColor.h"
+#include "foundation/GArray.h"
+#include "foundation/GBuffer.h"
+#include "model/content/GOElement.h"
+#include "pdf/objects/GADict.h"
+
+class GAFilter;
+
+// An image that stands in the content itself. Its dictionary keeps the short names in which it was written.
+class GOInlineImage : public GOElement {
+  public:
+    GOInlineImage();
+    GOInlineImage(const GOInlineImage& other, GOCloneStrategy& strategy);
+
+    const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::InlineImage); }
+    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    void Accept(GOVisitor& visitor) override;
+
+    void GetBounds(GRect& bounds, int32_t space) const override;
+    bool IntersectsQuadrilateral(const GOQuadrilateral& area) const override;
+
+    // Takes the colour too, with which a stencil is painted.
+    void SetGraphicsState(const GOGraphicsState& state) override;
+    void GetGraphicsState(GOGraphicsState& state) const override;
+
+    const GADict& GetDictionary() const { return dict_; }
+    // The value under the short or the long key; the null object without either.
+    GAObject GetParameter(const char* shortKey, const char* longKey) const;
+    // In decoding order.
+    void GetFilters(GArray<GAFilter>& filters) const;
+    bool IsImageMask() const;
+    const GOColor& GetMaskColor() const { return maskColor_; }
+
+    // Null for a stencil, and for a space that the resources of the content lack.
+    GOColorSpaceResource* GetColorSpace() const;
+
+    // The bytes as they stand in the content.
+    const GBuffer& GetData() const { return data_; }
+    // Takes the data when it decodes to a whole image, with or without a last byte of white space. trials counts the
+    // bytes that this took. Called for each place where the data may end.
+    bool SetData(const GBuffer& data, int64_t& trials);
+
+  private:
+    int64_t GetDecodedSize() const;
+    bool IsWhole(const GBuffer& data, int64_t& trials) const;
+
+    GADict dict_;
+    GBuffer data_;
+    mutable int64_t decodedSize_ = -1;
+    GOColor maskColor_;
+};
