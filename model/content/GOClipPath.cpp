@@ -7,6 +7,8 @@
 #include "model/content/GOProcessingStrategy.h"
 #include "visitors/GOVisitGuard.h"
 
+GOClipPath::GOClipPath() : matrixState_(GOGraphicsState::GetDefault()->GetMatrixState()) {}
+
 GOClipPath::GOClipPath(const GOPathBase& path)
     : GOPathBase(path), matrixState_(GOGraphicsState::GetDefault()->GetMatrixState()) {
     const GOContentObject& owner = *path.GetOwnerObject();

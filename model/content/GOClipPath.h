@@ -12,6 +12,8 @@ enum GOWindingRule : int32_t { kGONoWindingRule = 0, kGOEvenOdd = 1, kGONonZero 
 // A clip by an outline.
 class GOClipPath : public GOClippingObject, public GOPathBase {
   public:
+    // Without an outline, a rule or a transformation.
+    GOClipPath();
     // From the outline of a path under construction, with the default matrix and no rule yet.
     explicit GOClipPath(const GOPathBase& path);
     GOClipPath(const GOClipPath& source, GOCloneStrategy& strategy);

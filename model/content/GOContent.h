@@ -9,6 +9,7 @@
 #include "model/document/GOObject.h"
 
 class GOContainer;
+struct GRect;
 
 enum GOContentWarning : uint32_t { kTooManySavedStates = 5, kUnknownOperator = 6, kPropertiesNotFound = 7 };
 
@@ -57,6 +58,10 @@ class GOContent : public GOObject {
     void SetComplete(bool complete) { complete_ = complete; }
 
     GOContainer* GetOwner() const { return owner_; }
+
+    // What the operators d0 and d1 say: the width of a glyph, and for one without colours of its own a box. Only the
+    // contents of glyphs listen.
+    virtual void SetGlyphMetrics(double /*width*/, const GRect* /*box*/) {}
 
     // Identifies a text object of this content. Never 0.
     int32_t NextID();

@@ -7,83 +7,128 @@
 #include "foundation/GArray.h"
 #include "foundation/GBuffer.h"
 #include "foundation/GRefCount.h"
+#include "model/content/GOContentLexer.h"
 #include "model/content/GOGraphicsState.h"
+#include "model/content/GOOperandStack.h"
+#include "model/content/GOPathBuilder.h"
+#include "model/document/GODefaultColorSpaces.h"
 #include "pdf/objects/GADict.h"
 
 class GAArray;
 class GAStream;
+class GOClipPath;
 class GOColorSpaceResource;
 class GOContent;
-class GOContentLexer;
 class GOContentObject;
+class GOInlineImage;
 class GOMarkedContentState;
-class GOPath;
 class GOResourceManager;
-class GOSimpleTextParser;
-class GOSubPath;
 class GOTextClippingGroup;
-
-// An operand array, last element first.
-struct GOOperandArray {
-    struct Element {
-        bool isString;
-        double number;
-        GBuffer string;
-    };
-    std::vector<Element> elements;
-};
+class GOTextParser;
 
 // Reads content streams into a content, one object for each thing painted, with the state in force where it stands.
 //
-// Operands stay on their stack until an operator takes them from the top: what an operator leaves, a later one may
-// take. The first operator that can't be carried out ends the parse; the objects before it stay in the content.
+// The first operator that can't be carried out ends the parse with an exception; the objects before it stay in the
+// content. Between BT and ET a text parser works on the same operands and states.
 class GOContentParser {
   public:
     GOContentParser();
-    virtual ~GOContentParser();
+    ~GOContentParser();
     GOContentParser(const GOContentParser&) = delete;
     GOContentParser& operator=(const GOContentParser&) = delete;
 
     // Once for each parser. The streams read as one, with a space between them.
     void Parse(const GArray<GAStream>& streams, GOResourceManager& resources, GOContent& content);
 
-    // For the text parser, which takes over between BT and ET.
     GOContent& GetContent() { return *content_; }
     GOGraphicsState& GetGraphicsState() { return levels_.back().state; }
+    // Objects of a streaming content are gone once they are added.
     bool IsStreamingTarget() const { return streaming_; }
     bool IsTextClipping() const { return levels_.back().textClipping; }
-    // These throw 1110000 when there are fewer.
-    void RequireOperands(int32_t numbers, int32_t strings) const;
-    double PopNumber();
-    GBuffer PopString();
-    void PopArray(GOOperandArray& array);
-    void PushNumber(double number);
-    void PushString(const GBuffer& string);
+
+    void RequireOperands(int32_t numbers, int32_t strings) const { operands_.Require(numbers, strings); }
+    double PopNumber() { return operands_.PopNumber(); }
+    GBuffer PopString() { return operands_.PopString(); }
+    void PopArray(GOOperandArray& array) { operands_.PopArray(array); }
+    void PushNumber(double number) { operands_.PushNumber(number); }
+    void PushString(const GBuffer& string) { operands_.PushString(string); }
+
     void AddObject(std::unique_ptr<GOContentObject> object);
     void ApplyMarkedContent(GOContentObject& object);
     void AddTextClip(GOTextClippingGroup* group);
-    // Bit 0 for a fill, bit 1 for a stroke: remembered when the content didn't set that colour itself.
+    // Bits: 1 for a fill, 2 for a stroke. What the content paints with a colour that it didn't set, it takes from where
+    // it is drawn.
     void ReportColorUse(int32_t bits);
 
   private:
-    enum class OperandKind : uint8_t { Number, String, ArrayStart, ArrayEnd };
+    friend class GOContentOperators;
 
-    // What q saves and Q restores. Saving a state that didn't change since it was saved only counts.
+    // What q saves.
     struct Level {
+        explicit Level(const GOGraphicsState& initial) : state(initial) {}
+
         GOGraphicsState state;
         bool textClipping = false;
         bool fillIsPattern = false;
         bool strokeIsPattern = false;
-        int32_t colorFlags = 0;
+        int32_t colorFlags = 0;  // the colours that were set, as for ReportColorUse
         GSharedObject<GOColorSpaceResource> fillPatternBase;
         GSharedObject<GOColorSpaceResource> strokePatternBase;
     };
     struct MarkedContent {
         GSharedObject<GOMarkedContentState> state;
-        bool used;
+        bool used = false;
     };
+    class Session;
 
-    std::vector<Level> levels_;
+    void ReadTokens(GOTextParser& text);
+    void HandleToken(GOToken token);
+    void ReadOperandArray();
+    void ReadDictionary(const GADict& dict);
+    void ReadArray(const GAArray& array);
+    // Not set for a token that is no value.
+    GAObject ReadValue(GOToken token);
+    void HandleUnknown();
+
+    void Save();
+    void Restore();
+
+    void EndPath(bool stroke, int32_t fillRule);
+    GSharedObject<GOClipPath> MakeClipPath(const GOPathBuilder::SubPaths& subPaths);
+    void AddPath(GOPathBuilder::SubPaths subPaths);
+    void AddClipPath(GOClipPath& clip);
+
+    void AddElement(const GBuffer& name);
+    void AddShading(const GBuffer& name);
+    void ReadInlineImage();
+    void ReadImageDictionary(GOInlineImage& image);
+    void ReadImageData(GOInlineImage& image);
+
+    void BeginMarkedContent(const GBuffer& tag);
+    void BeginMarkedContentWithProperties();
+    void EndMarkedContent();
+    void AddMarkWithProperties();
+    // Null, with a warning, when the resources have none of that name.
+    class GOPropertiesResource* FindProperties(const GBuffer& name);
+
+    GOContentLexer* lexer_ = nullptr;
+    GOResourceManager* resources_ = nullptr;
     GOContent* content_ = nullptr;
+    GODefaultColorSpaces defaults_;
     bool streaming_ = false;
+    bool inText_ = false;
+    int32_t compatibilityDepth_ = 0;
+    int32_t objectsSinceProgress_ = 0;
+    int32_t inheritedColors_ = 0;
+    int32_t nesting_ = 0;
+
+    GOOperandStack operands_;
+    GADict pendingDict_;
+    GOGraphicsState initialState_;
+    std::vector<Level> levels_;
+    int32_t savedBeyondLimit_ = 0;
+    std::vector<MarkedContent> marks_;
+
+    GOPathBuilder path_;
+    int32_t pendingClip_ = 0;
 };

@@ -24,6 +24,8 @@ struct GRect;
 // Bounds and hit tests are answered in one of three spaces: see GOSpace.
 class GOElement : public GOContentObject {
   public:
+    ~GOElement() override;
+
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Element); }
 
     virtual void GetBounds(GRect& bounds, int32_t space) const = 0;
@@ -84,7 +86,6 @@ class GOElement : public GOContentObject {
     GOElement();
     explicit GOElement(const GOGraphicsState& state);
     GOElement(const GOElement& other, GOCloneStrategy& strategy);
-    ~GOElement() override;
 
     // The transparency state for a change: reported to the content, and this element's own.
     GOTransparencyState& UnshareTransparencyState();

@@ -21,6 +21,7 @@ class GFFont;
 class GInStream;
 class GOAnnotation;
 class GOColorSpaceResource;
+class GOElement;
 class GOExtGStateResource;
 class GOFontResource;
 class GOFunction;
@@ -71,6 +72,9 @@ class GOObjectFactory {
     GOSoftMaskDict* GetSoftMask(const GADict& dict);
     // Null for what is no function.
     GOFunction* GetFunction(const GAObject& object);
+
+    // The element that sh paints.
+    std::unique_ptr<GOElement> CreateShadingElement(GOShadingResource& shading);
 
     GOColorSpaceResource* GetDeviceGray();
     GOColorSpaceResource* GetDeviceRGB();

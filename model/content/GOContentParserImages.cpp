@@ -1,0 +1,103 @@
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "foundation/GLimits.h"
+#include "model/content/GOContent.h"
+#include "model/content/GOContentParser.h"
+#include "model/content/GOXObject.h"
+#include "model/document/GOException.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/GOResourceManager.h"
+#include "model/resources/GOImage.h"
+#include "model/resources/GOInlineImage.h"
+#include "pdf/objects/GAValues.h"
+
+// External objects, shadings and images.
+//
+// Nothing in a content says where the data of an inline image ends: "EI" may occur inside it. So the image is asked at
+// each "EI" that white space follows whether the bytes before it are a whole image.
+
+void GOContentParser::AddElement(const GBuffer& name) {
+    std::unique_ptr<GOXObject> element = resources_->CreateXObjectElement(name);
+    element->SetGraphicsState(GetGraphicsState());
+    if (element->IsKindOf(GOType::Image) && static_cast<GOImage&>(*element).IsImageMask()) ReportColorUse(1);
+    AddObject(std::move(element));
+}
+
+void GOContentParser::AddShading(const GBuffer& name) {
+    std::unique_ptr<GOElement> element = GOObjectFactory::Get()->CreateShadingElement(*resources_->GetShading(name));
+    element->SetGraphicsState(GetGraphicsState());
+    AddObject(std::move(element));
+}
+
+void GOContentParser::ReadInlineImage() {
+    auto image = std::make_unique<GOInlineImage>();
+    // Its colour space may be one of the content's resources.
+    image->SetParent(content_);
+    try {
+        ReadImageDictionary(*image);
+        ReadImageData(*image);
+    } catch (const GOException&) {
+        throw;
+    } catch (const GAException&) {
+        throw GOSimpleException(kGOBadInlineImage);
+    }
+    image->SetGraphicsState(GetGraphicsState());
+    if (image->IsImageMask()) ReportColorUse(1);
+    AddObject(std::move(image));
+}
+
+void GOContentParser::ReadImageDictionary(GOInlineImage& image) {
+    for (;;) {
+        GOToken token = lexer_->NextToken();
+        if (token == GOToken::ID || token == GOToken::End) return;
+        const GNameKey key(lexer_->GetName());
+        token = lexer_->NextToken();
+        if (token == GOToken::ID || token == GOToken::End) return;
+        if (const GAObject value = ReadValue(token); value.IsSet() && !value.IsNull()) {
+            image.GetDictionary().Put(key, value);
+        }
+    }
+}
+
+static bool IsWhiteSpace(uint8_t byte) {
+    return (byte >= 8 && byte <= 11) || byte == 13 || byte == 32;
+}
+
+static bool IsTextFilter(const GAName& filter) {
+    return filter.EqualsText("ASCIIHexDecode") || filter.EqualsText("AHx") || filter.EqualsText("ASCII85Decode") ||
+           filter.EqualsText("A85");
+}
+
+// Data in text form may begin right after the operator, as its decoders pass over white space.
+static bool IsTextData(const GOInlineImage& image) {
+    const GAObject filter = image.GetParameter("F", "Filter");
+    if (filter.GetType() == GAType::Name) return IsTextFilter(filter.ToName());
+    if (filter.GetType() != GAType::Array) return false;
+    const GAArray filters = filter.ToArray();
+    for (int32_t i = 0; i < filters.GetCount(); ++i) {
+        if (IsTextFilter(filters.GetName(i))) return true;
+    }
+    return false;
+}
+
+void GOContentParser::ReadImageData(GOInlineImage& image) {
+    if (!IsTextData(image) && !lexer_->AtEnd() && !IsWhiteSpace(lexer_->Read())) lexer_->Unread();
+
+    GBuffer data;
+    int64_t trials = 0;
+    uint8_t window[3];
+    for (uint8_t& byte : window) byte = lexer_->Read();
+    // The last "EI" of a content may end it.
+    for (int32_t beyondEnd = 0; beyondEnd < 2;) {
+        const bool atEnd = lexer_->AtEnd();
+        if (window[0] == 'E' && window[1] == 'I' && (IsWhiteSpace(window[2]) || atEnd)) {
+            if (image.SetData(data, trials)) return;
+            if (trials > kMaxInlineImageTrials) break;
+        }
+        data.AppendByte(window[0]);
+        window[0] = window[1];
+        window[1] = window[2];
+        window[2] = lexer_->Read();
+        if (atEnd) ++beyondEnd;
+    }
+    throw GOSimpleException(kGOBadInlineImage);
+}

@@ -1,0 +1,72 @@
+#include "model/interactive/GOAnnotationAppearance.h"
+
+#include "foundation/GMatrix.h"
+#include "foundation/GNameKey.h"
+#include "model/content/GOContentParser.h"
+#include "model/content/GOGraphicsState.h"
+#include "model/content/GOProcessingContext.h"
+#include "model/content/GOProcessingStrategy.h"
+#include "model/document/GOPage.h"
+#include "model/document/GOResourceManager.h"
+#include "pdf/objects/GAValues.h"
+#include "visitors/GOVisitGuard.h"
+
+GOAppearanceContent::GOAppearanceContent(GOAnnotationAppearance* appearance) : GOContent(appearance) {}
+
+std::unique_ptr<GOObject> GOAppearanceContent::Clone(GOCloneStrategy& strategy) const {
+    return std::make_unique<GOAppearanceContent>(*this, strategy);
+}
+
+void GOAppearanceContent::Accept(GOVisitor& visitor) {
+    GOProcessingScope scope(static_cast<GOContent&>(*this));
+    GOGuardVisit(visitor, [&] { visitor.BeginContent(*this); });
+    AcceptChildren(visitor);
+    GOGuardVisit(visitor, [&] { visitor.EndContent(*this); });
+}
+
+void GOAppearanceContent::GetMatrix(GMatrix& matrix) const {
+    matrix = GMatrix();
+    if (GetOwner()) static_cast<GOAnnotationAppearance*>(GetOwner())->GetMatrix(matrix);
+}
+
+GOAnnotationAppearance::GOAnnotationAppearance(const GAStream& stream, char look, const GBuffer& state)
+    : stream_(stream), look_(look), state_(state) {}
+
+GOAnnotationAppearance::~GOAnnotationAppearance() = default;
+
+// Kept from the start: after a failure, what was read before it is all there will be.
+GOContent* GOAnnotationAppearance::GetContent() {
+    if (content_) return content_.get();
+    GArray<GAStream> streams;
+    streams.Append(stream_);
+    content_ = std::make_unique<GOAppearanceContent>(this);
+    GOContentParser().Parse(streams, *GetResourceManager(), *content_);
+    return content_.get();
+}
+
+GOResourceManager* GOAnnotationAppearance::GetResourceManager() {
+    if (resources_) return resources_.get();
+    const GAObject resources = stream_.GetDict().Get(GNameKey("Resources"));
+    resources_ = resources.GetType() == GAType::Dict ? std::make_unique<GOResourceManager>(resources.ToDict())
+                                                     : std::make_unique<GOResourceManager>(stream_.GetDoc());
+    GOPage* page = GOProcessingContext::GetCurrentPage();
+    resources_->SetParent(page ? page->GetResourceManager() : nullptr);
+    return resources_.get();
+}
+
+void GOAnnotationAppearance::GetInitialGraphicsState(GOGraphicsState& state) {
+    state = *GOGraphicsState::GetDefault();
+}
+
+void GOAnnotationAppearance::Accept(GOVisitor& visitor) {
+    if (!visitor.GetProcessingStrategy().WantsClass(GOType::AppearanceContent)) return;
+    // What was parsed before a failure is visited all the same.
+    GOGuardVisit(visitor, [&] { GetContent(); });
+    if (content_) content_->Accept(visitor);
+}
+
+void GOAnnotationAppearance::GetMatrix(GMatrix& matrix) const {
+    const GAObject value = stream_.GetDict().Get(GNameKey("Matrix"));
+    matrix = GMatrix();
+    if (value.GetType() == GAType::Array) value.ToArray().GetMatrix(matrix);
+}
