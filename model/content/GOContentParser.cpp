@@ -52,6 +52,8 @@ class GOContentParser::Session {
 GOContentParser::GOContentParser() : initialState_(*GOGraphicsState::GetDefault()) {}
 GOContentParser::~GOContentParser() = default;
 
+GOContentParser::Level::Level(const GOGraphicsState& initial) : state(initial) {}
+
 void GOContentParser::Parse(const GArray<GAStream>& streams, GOResourceManager& resources, GOContent& content) {
     resources_ = &resources;
     content_ = &content;

@@ -65,7 +65,7 @@ class GOContentParser {
 
     // What q saves.
     struct Level {
-        explicit Level(const GOGraphicsState& initial) : state(initial) {}
+        explicit Level(const GOGraphicsState& initial);
 
         GOGraphicsState state;
         bool textClipping = false;

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "foundation/GAllocator.h"
+#include "foundation/GFastAllocatable.h"
 #include "model/content/GOSelectable.h"
 #include "model/content/GOUserFlags.h"
 #include "model/document/GOTypeMask.h"
