@@ -2,6 +2,7 @@
 
 #include "foundation/GBuffer.h"
 #include "foundation/GException.h"
+#include "foundation/GLocalizedString.h"
 
 // Counted start and stop of keys, certificates and signatures.
 bool GCryptInitialize();
@@ -16,10 +17,9 @@ enum GCryptError : int32_t {
 // A failure of this layer; the detail, when there is one, stands in parentheses after the full message.
 class GCryptException : public GException {
   public:
-    explicit GCryptException(int32_t code);
-    GCryptException(int32_t code, const GBuffer& detail);
+    explicit GCryptException(int32_t code, const GBuffer& detail = {}) : GException(code), detail_(detail) {}
 
-    GString GetFullMessage() const override;
+    GLocalizedString GetFullMessage() const override;
 
   private:
     GBuffer detail_;

@@ -9,6 +9,7 @@
 
 #include "foundation/GBuffer.h"
 #include "foundation/GException.h"
+#include "foundation/GString.h"
 
 // What the sources of this folder share to call OpenSSL.
 
@@ -28,9 +29,12 @@ class GInStream;
 
 // A BIO that reads from where the stream stands. The stream stays the caller's.
 GBIOPtr GInStreamBIO(GInStream& stream);
-// The bytes written to a memory BIO.
+// A BIO over bytes that outlive it, and one that collects what is written.
+GBIOPtr GMemoryBIO(const GBuffer& bytes);
+GBIOPtr GMemoryBIO();
 GBuffer GTakeBIOBytes(BIO* bio);
-// Takes the earliest error off the thread's queue; empty when there is none.
+
+// Takes the earliest error off the thread's queue and empties the queue; no text when there was none.
 GBuffer GTakeOpenSSLError();
 
 // Carries the earliest error on the thread's queue, after a text that says what was being done.

@@ -41,7 +41,7 @@ class GException {
     int32_t GetCode() const { return code_; }
     // The text of the code; GetFullMessage puts the context and ": " before it.
     virtual GLocalizedString GetMessage() const;
-    GLocalizedString GetFullMessage() const;
+    virtual GLocalizedString GetFullMessage() const;
     // Both in the current language.
     GString GetMessageText() const;
     GString GetFullMessageText() const;
