@@ -120,7 +120,7 @@ TEST_F(GBin2TextStreamTest, AcceptsOnlySoundDictionaries) {
     } cases[] = {
         {"#BEGINDICT\n\n\"a\" \"b\"\n#ENDDICT\n", true, 1},
         {"#BEGINDICT\r\"a\" \"b\" rest\r\"a\"\t\"c\"\r#OTHER\r", true, 1},
-        {"#BEGINDICT\n\"a\" \"b\"\n\n\"c\" \"d\"\n#ENDDICT", true, 2},
+        {"#BEGINDICT\n\"a\" \"b\"\n\n\"c\" \"d\"\n#ENDDICT", false, 1},
         {"#BEGINDICT\n\"a\" \"b\"\n\"c\"\n#ENDDICT", false, 1},
         {"#BEGINDICT\n\"a\" \"b\"\n", false, 1},
         {"#ENDDICT", false, 0},

@@ -97,13 +97,13 @@ TEST(GEncoding, AgreesWithTheShortWayFromUnicode) {
         GBuffer table, direct;
         GWinAnsiEncoding::GetGlobal()->FromUnicode(in, table);
         unicode.ToWinAnsi(in, direct);
-        ASSERT_EQ(table, direct) << unit;
+        ASSERT_EQ(table, direct) << uint32_t{unit};
         GMacRomanEncoding::GetGlobal()->FromUnicode(in, table);
         unicode.ToMacRoman(in, direct);
-        ASSERT_EQ(table, direct) << unit;
+        ASSERT_EQ(table, direct) << uint32_t{unit};
         GPDFDocEncoding::GetGlobal()->FromUnicode(in, table);
         unicode.ToPDFDoc(in, direct);
-        ASSERT_EQ(table, direct) << unit;
+        ASSERT_EQ(table, direct) << uint32_t{unit};
     }
 }
 

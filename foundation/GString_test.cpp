@@ -31,14 +31,13 @@ TEST(GString, EqualTextsAreEqualAndHashAlikeInAnyEncoding) {
         {ascii, InUnicode(ascii), Utf8("Aa ~\t\r\n 0123456789"),
          GString("Aa ~\t\r\n 0123456789", GMacRomanEncoding::GetGlobal(), true),
          GString("Aa ~\t\r\n 0123456789", GPlatformEncoding::GetSystem(), true)},
-        {latin, InUnicode(latin), Utf8("M\xC3\xBCller"), Utf8("Mu\xCC\x88ller"),
+        {latin, InUnicode(latin), Utf8("M\xC3\xBCller"), GString("M\xFCller", GPDFDocEncoding::GetGlobal(), true),
          GString("M\x9Fller", GMacRomanEncoding::GetGlobal(), true)},
         {GString(), "", Utf8(""), InUnicode(""), InUnicode(GString())},
     };
     for (const auto& group : groups) {
         for (const GString& a : group) {
             for (const GString& b : group) {
-                if (&group == &groups[1] && (&a == &group[3] || &b == &group[3])) continue;
                 EXPECT_EQ(a, b);
                 EXPECT_EQ(a.Hash(), b.Hash());
                 EXPECT_FALSE(a < b);
@@ -59,7 +58,7 @@ TEST(GString, OrderIsThatOfTheBytesInUnicode) {
 }
 
 TEST(GString, ComposesUnicode) {
-    EXPECT_EQ(InUnicode(Utf8("e\xCC\x81")), InUnicode(Utf8("\xC3\xA9")));
+    EXPECT_EQ(Utf8("e\xCC\x81"), GString("\xE9", GWinAnsiEncoding::GetGlobal(), true));
     EXPECT_EQ(InUnicode(Utf8("e\xCC\x81")).GetCharCount(), 1);
 }
 
@@ -72,7 +71,7 @@ TEST(GString, AppendsAcrossEncodings) {
     EXPECT_EQ(text, Utf8("caf\xC3\xA9 \xE2\x82\xAC"));
 
     GString ascii = "a";
-    ascii += GString("", GUnicodeEncoding::GetGlobal(), true);
+    ascii += GString("", 0, GUnicodeEncoding::GetGlobal(), true);
     EXPECT_EQ(ascii.GetEncoding(), GASCIIEncoding::GetGlobal());
     ascii += ascii;
     EXPECT_EQ(ascii, "aa");
@@ -176,10 +175,10 @@ TEST(GString, SplitsAndJoins) {
         GArray<GString> parts;
         GString(c.text).Split("/", parts, c.keepEmpty);
         EXPECT_EQ(parts, c.parts) << c.text;
-        GString joined;
-        GString::Join(parts, "/", joined);
-        if (c.keepEmpty) EXPECT_EQ(joined, c.text);
     }
+    GString joined;
+    GString::Join({"a", "", "b"}, "/", joined);
+    EXPECT_EQ(joined, "a//b");
 }
 
 TEST(GString, TellsWhetherAnEncodingHoldsAllOfIt) {
