@@ -2,15 +2,16 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
+#include "foundation/GHashMap.h"
+#include "pdf/file/GADecryption.h"
+#include "pdf/file/GAObjectLoader.h"
 #include "pdf/objects/GADict.h"
 #include "pdf/objects/GAObjectFactory.h"
 #include "pdf/objects/GAObjectID.h"
 
-class GADocNativeImp;
-class GAObjectNativeImp;
-class GAStandardSecurityHandler;
-class GAXRef;
+class GAStreamCopies;
 
 // The object factory of a document over a PDF file. It holds every object of the file that is in memory, loads objects
 // when they are asked for, and forgets them again when there are too many.
@@ -68,13 +69,54 @@ class GANativeObjectFactory : public GAObjectFactory {
     GAObject GetLinearizationDict();
 
     // Null when the document isn't encrypted.
-    const GAStandardSecurityHandler* GetSecurityHandler();
+    const GAStandardSecurityHandler* GetSecurityHandler() const { return _decryption.GetHandler(); }
     // A wrong password throws GAExLowLevel 1000123 and leaves the old handler at work.
     void Authenticate(const GBuffer& password);
 
+    // The objects that couldn't be loaded; a save must not give their numbers to others.
+    const GHashMap<uint32_t, bool>& GetMissingObjects() const { return _loader.GetMissing(); }
+
   private:
+    friend class GAStreamCopies;
+    using Object = GSharedObject<GAObjectNativeImp>;
+    class LowMemoryReceiver;
+    class ReleaseReceiver;
+    // Low memory is signalled from within an allocation, where no table may change.
+    class Busy;
+
+    // New direct ones belong to no container yet.
+    static constexpr GAObjectID kNewDirect{GAObjectID::kDirect | GAObjectID::kNew | GAObjectID::kChanged, 0};
+
+    template <class Imp, class... Value>
+    Imp* Make(GAStorage storage, const Value&... value);
+    GAObjectID ReserveObjectNumber();
+    // Enters an object that was made with a reserved identifier.
+    void Register(const Object& object);
+    void Forget(const GAObjectID& id);
+
+    void Housekeeping();
+    void FreeMemory();
+    void ReleasePending();
+    void ReleasePending(const Object& object);
+    void DropOrSwapOut();
+    void SwapOut(const Object& object);
+
+    GAXRefOriginal& GetRevisionXRef(int32_t index);
+
     GADocNativeImp& _doc;
     GAXRef& _xref;
+    GADecryption _decryption;
+    GAObjectLoader _loader;
     GADict _trailer;
-    std::unique_ptr<GAStandardSecurityHandler> _securityHandler;
+    GHashMap<GAObjectID, Object> _loaded;
+    // Of the indirect objects that were created here: how many containers refer to each.
+    GHashMap<const GAObjectNativeImp*, int32_t> _useCounts;
+    GHashMap<GAObjectID, bool> _compressed;
+    std::vector<std::unique_ptr<GAXRefOriginal>> _revisions;
+    std::unique_ptr<GAStreamCopies> _copies;
+    std::unique_ptr<LowMemoryReceiver> _lowMemory;
+    std::unique_ptr<ReleaseReceiver> _release;
+    int32_t _sinceLightPass = 0;
+    int32_t _sinceFullPass = 0;
+    int32_t _busy = 0;
 };

@@ -57,6 +57,12 @@ GSharedObject<GAObjectNativeImp> GANativeObjectParser::Parse() {
     return value;
 }
 
+GSharedObject<GAObjectNativeImp> GANativeObjectParser::ParseDirect() {
+    Value value = ParseValue();
+    if (!_header.IsDirect()) ThrowSyntaxError();
+    return value;
+}
+
 GAToken GANativeObjectParser::Next() {
     if (!_pending) return _scanner.Next();
     const GAToken token = *_pending;

@@ -21,6 +21,8 @@ class GANativeObjectParser {
 
     // Throws GASimpleException 1000110 for anything that is no object, and for arrays and dictionaries nested too deep.
     GSharedObject<GAObjectNativeImp> Parse();
+    // The same for a value without header or stream data, as object streams hold them.
+    GSharedObject<GAObjectNativeImp> ParseDirect();
     // The "n g obj" before the object, the empty identifier without one. The object carries it too, but for the null
     // object and references, which name another object.
     const GAObjectID& GetHeader() const { return _header; }

@@ -30,6 +30,11 @@ void GADictNativeImp::PutParsed(GNameKey key, Content value) {
     }
 }
 
+GAObjectID GADictNativeImp::GetReferenceID(GNameKey key) const {
+    const Content* const found = _entries.Find(key);
+    return found && (*found)->AsReference() ? (*found)->GetID() : GAObjectID();
+}
+
 void GADictNativeImp::Put(GNameKey key, const GAObject& value) {
     const Content content = GANativeContents::Prepare(*this, value);
     RemoveEntry(key);

@@ -17,6 +17,9 @@ class GADictNativeImp : public GADictImp, public GAObjectNativeImp {
     // For the parser and repairs: nothing is counted or marked.
     void PutParsed(GNameKey key, GSharedObject<GAObjectNativeImp> value);
 
+    // What the entry refers to, without loading it; the empty identifier for direct and missing values.
+    GAObjectID GetReferenceID(GNameKey key) const;
+
     void Put(GNameKey key, const GAObject& value) override;
     void Remove(GNameKey key) override;
     void Clear() override;

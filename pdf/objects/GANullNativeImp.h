@@ -24,6 +24,7 @@ class GANullNativeImp : public GANullImp, public GAObjectNativeImp {
     void SetObjectNumber(const GAObjectID&) override {}
     void AttachToDoc(const GSharedObject<GADocLink>&) override {}
     void MarkDirty() override {}
+    bool IsUnshared() const override { return true; }
     void HashUpdate(GAHashAccumulator& accumulator) override { accumulator.hash ^= kHash; }
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
 

@@ -134,7 +134,8 @@ void GAStreamNativeImp::AttachToDoc(const GSharedObject<GADocLink>& doc) {
 }
 
 void GAStreamNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
-    if (!_dict.Has(FileKey())) {
+    // Without a length the data can't be read anyway, and GetStream says so.
+    if (!_dict.Has(FileKey()) && _dict.Get(LengthKey()).GetType() == GAType::Number) {
         _source->SetLength(GetLength(_dict));
         const auto number = static_cast<int32_t>(GetID().GetNumber());
         _source = std::make_unique<GPartialInStream>(

@@ -1,0 +1,99 @@
+#include "pdf/file/GAObjectLoader.h"
+
+#include <algorithm>
+
+#include "foundation/GInStream.h"
+#include "foundation/GLimits.h"
+#include "pdf/file/GADecryption.h"
+#include "pdf/file/GADocNativeImp.h"
+#include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/GANativeObjectParser.h"
+#include "pdf/file/GAObjectStream.h"
+#include "pdf/file/GAXRef.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/GANativeIndirectReference.h"
+#include "pdf/objects/GAStream.h"
+
+namespace {
+
+// Documents are read along their pages, and the objects of a page lie in few streams.
+constexpr size_t kMostDecodedStreams = 8;
+constexpr int32_t kLargestKeptStream = 4 * 1024 * 1024;
+
+constexpr int32_t kParserError = 1000110;
+
+}  // namespace
+
+GAObjectLoader::GAObjectLoader(GADocNativeImp& doc, GAXRef& xref, const GADecryption& decryption)
+    : _doc(doc), _xref(xref), _decryption(decryption) {}
+
+GAObjectLoader::~GAObjectLoader() = default;
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::Load(const GAObjectID& id) {
+    if (_missing.Contains(id.GetNumber())) return {};
+    if (_loading.size() >= kMaxNestedLoads || std::ranges::find(_loading, id) != _loading.end()) return {};
+    _loading.push_back(id);
+    struct Done {
+        std::vector<GAObjectID>& loading;
+        ~Done() { loading.pop_back(); }
+    } done{_loading};
+    Value object = Read(id);
+    if (!object || object->GetType() == GAType::Null) _missing[id.GetNumber()] = true;
+    return object;
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::Read(const GAObjectID& id) {
+    const Value object = _xref.IsCompressed(id) ? ReadCompressed(id) : ReadAtOffset(id);
+    if (!object) return {};
+    object->AttachToDoc(_doc.GetLink());
+    // An object that is nothing but a reference stands for the other object.
+    if (const GANativeIndirectReference* const reference = object->AsReference())
+        return reference->Resolve().GetImp()->AsNative();
+    return object;
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& id) {
+    bool fromFile = true;
+    const std::unique_ptr<GInStream> input = _xref.OpenObjectStream(id, fromFile);
+    if (!input) return {};
+    GANativeObjectParser parser(*input);
+    Value object;
+    try {
+        object = parser.Parse();
+    } catch (const GASimpleException& exception) {
+        if (exception.GetCode() != kParserError) throw;
+        return {};
+    }
+    if (parser.GetHeader().IsDirect() || parser.GetHeader() != id) return {};
+    object->AttachToDoc(_doc.GetLink());
+    if (fromFile && !object->AsReference()) _decryption.Decrypt(*object);
+    return object;
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadCompressed(const GAObjectID& id) {
+    const GAObjectID container{_xref.GetObjectStreamOf(id).GetNumber(), 0};
+    if (_xref.IsCompressed(container)) return {};
+    const Value object = GetObjectStream(container).Parse(id.GetNumber());
+    if (object && !object->AsReference()) object->SetIdWord({id.GetNumber(), 0});
+    return object;
+}
+
+GAObjectStream& GAObjectLoader::GetObjectStream(const GAObjectID& id) {
+    auto found = std::ranges::find(_streams, id, &DecodedStream::id);
+    if (found == _streams.end()) {
+        DecodedStream decoded{id, nullptr};
+        const GAObject object = _doc.GetNativeFactory().LoadObject(id);
+        try {
+            decoded.stream = std::make_unique<GAObjectStream>(object.ToStream());
+        } catch (const GException&) {
+            // Kept without its data, so that it isn't decoded for each of its members.
+        }
+        std::erase_if(_streams,
+                      [](auto& other) { return other.stream && other.stream->GetSize() > kLargestKeptStream; });
+        if (_streams.size() >= kMostDecodedStreams) _streams.pop_back();
+        found = _streams.insert(_streams.begin(), std::move(decoded));
+    }
+    std::rotate(_streams.begin(), found, found + 1);
+    if (!_streams.front().stream) throw GASimpleException(kParserError);
+    return *_streams.front().stream;
+}

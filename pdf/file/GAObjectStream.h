@@ -1,0 +1,41 @@
+#pragma once
+
+#include <vector>
+
+#include "foundation/GBuffer.h"
+#include "pdf/objects/GAObjectID.h"
+#include "pdf/objects/GAObjectNativeImp.h"
+
+class GAStream;
+
+// The decoded data of an object stream: pairs of object numbers and offsets, then the objects themselves. One stream
+// holds a hundred objects of which a page needs a few, so members are parsed when they are asked for.
+//
+// Files whose offsets are wrong still have their objects in the right order, and that is tried next.
+class GAObjectStream {
+  public:
+    // Throws GASimpleException 1000110 when the list of objects can't be read.
+    explicit GAObjectStream(const GAStream& stream);
+
+    // The object as a direct value; null when it isn't here. Throws 1000110 when it can't be read.
+    GSharedObject<GAObjectNativeImp> Parse(uint32_t number);
+
+    int32_t GetSize() const { return _data.GetLength(); }
+
+  private:
+    struct Member {
+        uint32_t number;
+        int32_t offset;
+        int32_t index;
+    };
+
+    GSharedObject<GAObjectNativeImp> ParseInOrder(int32_t index);
+
+    GBuffer _data;
+    int32_t _first;
+    // By number.
+    std::vector<Member> _members;
+    // All objects in one array, once they were needed so.
+    GSharedObject<GAObjectNativeImp> _array;
+    bool _hasArray = false;
+};
