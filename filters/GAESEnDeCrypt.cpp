@@ -32,6 +32,7 @@ GAESEnDeCrypt::GAESEnDeCrypt(const GAESEnDeCrypt& other, std::unique_ptr<GInStre
       rounds_(other.rounds_),
       decrypt_(other.decrypt_),
       chained_(other.chained_),
+      tolerant_(other.tolerant_),
       vectorPending_(other.vectorPending_),
       endReached_(other.endReached_),
       iv_(other.iv_),
@@ -109,7 +110,10 @@ bool GAESEnDeCrypt::CipherBlocks(GBuffer& out) {
     if (!endReached_ && input_.GetLength() - position_ <= kBlockSize) ReadAhead();
     const int32_t rest = input_.GetLength() - position_;
     if (rest == 0) return false;
-    if (rest < kBlockSize) throw GSimpleException(kErrorUnexpectedEnd);
+    if (rest < kBlockSize) {
+        if (tolerant_) return false;
+        throw GSimpleException(kErrorUnexpectedEnd);
+    }
 
     const bool isLast = rest == kBlockSize;
     const int32_t count = isLast ? kBlockSize : (rest - 1) / kBlockSize * kBlockSize;
@@ -122,6 +126,7 @@ bool GAESEnDeCrypt::CipherBlocks(GBuffer& out) {
     const uint8_t padding = target[kBlockSize - 1];
     bool isGood = padding <= kBlockSize;
     for (int32_t i = 1; isGood && i <= padding; i++) isGood = target[kBlockSize - i] == padding;
+    if (!isGood && tolerant_) return true;
     out.SetLength(out.GetLength() - (isGood ? padding : kBlockSize));
     if (!isGood) throw GSimpleException(kErrorInvalidData);
     return true;

@@ -14,6 +14,10 @@ class GAESEnDeCrypt : public GInStream {
     // at once and iv doesn't count; when encrypting, an empty one is replaced by random bytes.
     GAESEnDeCrypt(GStreamSource source, const GBuffer& key, int32_t decrypt, int32_t chainingMode, const GBuffer& iv);
 
+    // For data that shall be read as far as it is good: a last block with wrong padding is delivered whole and an
+    // incomplete one dropped, where otherwise both throw.
+    void SetTolerant() { tolerant_ = true; }
+
     // The vector in use; empty when decrypting empty data.
     void GetIV(GBuffer& out) const { out.AssignBytes(iv_.GetData(), iv_.GetLength()); }
 
@@ -39,6 +43,7 @@ class GAESEnDeCrypt : public GInStream {
     int32_t rounds_;
     bool decrypt_;
     bool chained_;
+    bool tolerant_ = false;
     // The vector has still to be delivered.
     bool vectorPending_ = false;
     bool endReached_ = false;

@@ -58,6 +58,21 @@ class GAStandardSecurityHandler {
                                                 int32_t generation) const;
 
   private:
+    void CheckValues();
+    GBuffer ComputeFileKey(const GBuffer& userPassword) const;
+    GBuffer ComputeOwnerKey(const GBuffer& ownerPassword) const;
+    GBuffer ComputeUserHash(const GBuffer& userPassword) const;
+    bool IsUserPassword(const GBuffer& password) const;
+    // Finds out the user's password too.
+    bool IsOwnerPassword(const GBuffer& password, GBuffer& userPassword) const;
+
+    GACryptMethod GetMethod(GACryptMethod chosen) const;
+    GBuffer GetObjectKey(GACryptMethod method, int32_t objectNumber, int32_t generation) const;
+    static std::unique_ptr<GInStream> NewDecryptStream(GACryptMethod method, std::unique_ptr<GInStream> source,
+                                                       const GBuffer& key);
+    static std::unique_ptr<GInStream> NewEncryptStream(GACryptMethod method, std::unique_ptr<GInStream> source,
+                                                       const GBuffer& key);
+
     GAEncryptValues _values;
     GBuffer _documentID;
     GBuffer _userPassword;
