@@ -1,5 +1,6 @@
 #pragma once
 
+#include "filters/GCCITTParameters.h"
 #include "foundation/GBuffer.h"
 #include "pdf/objects/GAFilter.h"
 
@@ -44,8 +45,10 @@ class GACCITTFilterImp : public GAFilterImp {
     static GAFilter Create(int32_t k, bool endOfLine, bool encodedByteAlign, int32_t columns, int32_t rows,
                            bool endOfBlock, bool blackIs1, int32_t damagedRowsBeforeError);
     static GAFilter CreateFromParams(const GADict& decodeParms);
-    static void SetColumns(const GAFilter& filter, int32_t columns) { filter.GetImp()->AsCCITT()->_columns = columns; }
-    static void SetRows(const GAFilter& filter, int32_t rows) { filter.GetImp()->AsCCITT()->_rows = rows; }
+    static void SetColumns(const GAFilter& filter, int32_t columns) {
+        filter.GetImp()->AsCCITT()->_parameters.Columns = columns;
+    }
+    static void SetRows(const GAFilter& filter, int32_t rows) { filter.GetImp()->AsCCITT()->_parameters.Rows = rows; }
 
     std::unique_ptr<GInStream> NewEncodeStream(GStreamSource source) override;
     std::unique_ptr<GInStream> NewDecodeStream(GStreamSource source) override;
@@ -56,14 +59,7 @@ class GACCITTFilterImp : public GAFilterImp {
     GACCITTFilterImp* AsCCITT() override { return this; }
 
   private:
-    int32_t _k = 0;
-    bool _endOfLine = false;
-    bool _encodedByteAlign = false;
-    int32_t _columns = 1728;
-    int32_t _rows = 0;
-    bool _endOfBlock = true;
-    bool _blackIs1 = false;
-    int32_t _damagedRowsBeforeError = 0;
+    GCCITTParameters _parameters;
 };
 
 class GADCTFilterImp : public GAFilterImp {
