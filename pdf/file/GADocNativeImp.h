@@ -5,11 +5,13 @@
 
 #include "foundation/GBuffer.h"
 #include "pdf/objects/GADocImp.h"
+#include "pdf/objects/GADocMessages.h"
 #include "pdf/objects/GAObjectNativeImp.h"
 #include "platform/GPathName.h"
 
 class GANativePDFFile;
 class GAXRef;
+class GAXRefOriginal;
 class GAXRefRepair;
 
 // A document over a PDF file, and at the same time a value of its own type, so that values can name their document.
@@ -18,8 +20,10 @@ class GAXRefRepair;
 // the reverse order of their making, since each uses those made before it.
 class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
   public:
-    // Reads nothing yet. The file of a new document is a temporary one, deleted with the document.
-    GADocNativeImp(const GPathName& path, const GBuffer& password, bool writable, bool isNew);
+    // Reads nothing yet.
+    GADocNativeImp(const GPathName& path, const GBuffer& password, bool writable);
+    // A new document. It has no path and no file until it is saved.
+    GADocNativeImp();
     ~GADocNativeImp() override;
 
     void Load() override;
@@ -30,6 +34,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     GAPDFFile* GetFile() const override;
     GAObjectFactory* GetObjectFactory() const override;
     // For the parts of the loaded document, which may be asked at any time while it is loaded.
+    // While it is being closed there is no factory any more, though values still come to their end.
     GANativeObjectFactory& GetNativeFactory() const { return *_factory; }
     GAXRef& GetXRef() const { return *_xref; }
     bool IsLoaded() const { return _factory != nullptr; }
@@ -110,18 +115,17 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     };
 
     void LoadFile();
-    std::unique_ptr<GAXRef> ReadXRef();
+    std::unique_ptr<GAXRefOriginal> ReadXRef();
     void FindMissingRoot();
-    void ReadVersion();
-    uint16_t GetModificationLevel();
-    template <class Message>
-    void Send(int32_t signal, const Message& message);
+    // Deletes everything that was loaded.
+    void Unload();
+    Version ReadVersion();
+    void Send(GADocSignal signal);
 
     const Link _link{*this};
     GPathName _path;
     GBuffer _password;
     const bool _writable;
-    const bool _isNew;
     int32_t _openers = 0;
     bool _modified = false;
     bool _savedModified = false;

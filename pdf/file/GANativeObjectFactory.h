@@ -31,8 +31,6 @@ class GANativeObjectFactory : public GAObjectFactory {
     GAString NewString(const GBuffer& bytes, GAStorage storage) override;
     GAString NewTextString(const GString& text, GAStorage storage) override;
     GAStream NewStream(const GADict& dict, GInStream& data, bool encoded, const GArray<GAFilter>& filters) override;
-    std::unique_ptr<GAArrayIteratorImp> NewArrayIterator(const GAArray& array, bool reverse) override;
-    std::unique_ptr<GADictIteratorImp> NewDictIterator(const GADict& dict) override;
     // A stream whose data is read from source until one of the two documents changes.
     GAStream CopyStream(const GAStream& source, GACloneStrategy& strategy);
 

@@ -36,11 +36,11 @@ class GAXRefParser {
     virtual Links ParseTrailer(int64_t offset) = 0;
 
     GAXRefOriginal& GetXRef() const { return _xref; }
-    GAPDFFile& GetFile() const { return _file; }
-    int64_t GetHeaderOffset() const { return _headerOffset; }
+
+    // From a section's start to the end of the file. Throws 1000108 for offsets outside the file.
+    std::unique_ptr<GInStream> OpenSection(int64_t offset) const;
 
   private:
-    std::unique_ptr<GInStream> OpenSection(int64_t offset) const;
     Links ReadSectionWithTrailer(int64_t offset);
     int64_t ParseXRefSection(GAXRefScanner& scanner);
     void ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t count);

@@ -66,6 +66,10 @@ GAObject GAArrayNativeImp::Get(int32_t index) const {
     return GANativeContents::Resolve(_elements[index]);
 }
 
+std::unique_ptr<GAArrayIteratorImp> GAArrayNativeImp::NewIterator(bool reverse) {
+    return std::make_unique<GAArrayIteratorNativeImp>(*this, reverse);
+}
+
 GAObject GAArrayNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
     const GAArray source(this);
     GAObject found;

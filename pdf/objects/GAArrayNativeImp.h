@@ -22,6 +22,7 @@ class GAArrayNativeImp : public GAArrayImp, public GAObjectNativeImp {
     void Remove(int32_t index) override;
     void RemoveObject(const GAObject& value) override;
     void Clear() override;
+    std::unique_ptr<GAArrayIteratorImp> NewIterator(bool reverse) override;
     int32_t GetCount() const override { return _elements.GetCount(); }
     GAObject Get(int32_t index) const override;
     GAObjectImp* AsObject() override { return this; }

@@ -110,12 +110,13 @@ class GAShallowCloneReplaceStrategy : public GACloneStrategy {
     void AddClone(const GAObject& source, const GAObject& clone) override;
 
   private:
-    using Path = std::unordered_set<GAObject, GAObjectIdentityHash>;
-
-    bool ReplaceInside(GAObject& object, Path& path);
-    bool ReplaceInArray(GAObject& object, Path& path);
-    bool ReplaceInDict(GAObject& object, Path& path);
+    bool ReplaceInside(GAObject& object, int32_t depth);
+    bool ReplaceInArray(GAObject& object, int32_t depth);
+    bool ReplaceInDict(GAObject& object, int32_t depth);
 
     GAReplacementMap& _replacements;
+    // Containers that are being searched, or held nothing to replace when the table had this size.
+    std::unordered_set<GAObject, GAObjectIdentityHash> _searched;
+    size_t _searchedAtSize = 0;
     GAReplacementMap _handedOut;
 };

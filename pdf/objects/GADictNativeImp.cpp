@@ -69,6 +69,10 @@ GAObject GADictNativeImp::Get(GNameKey key) const {
     return found ? GANativeContents::Resolve(*found) : GANull();
 }
 
+std::unique_ptr<GADictIteratorImp> GADictNativeImp::NewIterator() {
+    return std::make_unique<GADictIteratorNativeImp>(*this);
+}
+
 GAObject GADictNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
     const GADict source(this);
     GAObject found;

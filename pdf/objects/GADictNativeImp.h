@@ -25,6 +25,7 @@ class GADictNativeImp : public GADictImp, public GAObjectNativeImp {
     void Clear() override;
     GAObject Get(GNameKey key) const override;
     bool Has(GNameKey key) const override { return _entries.Contains(key); }
+    std::unique_ptr<GADictIteratorImp> NewIterator() override;
     int32_t GetCount() const override { return _entries.GetCount(); }
     GAObjectImp* AsObject() override { return this; }
     GADictImp* AsDict() override { return this; }

@@ -4,7 +4,7 @@
 
 #include "foundation/GException.h"
 
-// The failures of PDF objects and files. Each code's text stands in GAMessages.cpp.
+// The failures of PDF objects and files. The codes and their texts stand in GAException.cpp.
 class GAException : public GException {
   public:
     explicit GAException(int32_t code) : GException(code) {}

@@ -1,15 +1,11 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
-#include <unordered_set>
 
 #include "pdf/objects/GAObject.h"
 
 template <class T>
 class GArray;
-class GAArrayIteratorImp;
-class GADictIteratorImp;
 class GAFilter;
 class GAXRefOriginal;
 class GBuffer;
@@ -19,14 +15,11 @@ class GString;
 struct GAObjectID;
 
 // Makes every value of one document. The handles ask it: GADict(doc, storage) is NewDict(storage) of doc's factory.
-//
-// The factory keeps every inline value that it made, and every 5,000 creations lets those go that nobody else holds:
-// page content makes and drops them by the thousand.
 class GAObjectFactory {
   public:
     // The document owns the factory.
     explicit GAObjectFactory(GADocImp& doc) : _doc(doc) {}
-    virtual ~GAObjectFactory();
+    virtual ~GAObjectFactory() = default;
     GAObjectFactory(const GAObjectFactory&) = delete;
     GAObjectFactory& operator=(const GAObjectFactory&) = delete;
 
@@ -40,16 +33,13 @@ class GAObjectFactory {
     // See GAStream's constructors.
     virtual GAStream NewStream(const GADict& dict, GInStream& data, bool encoded, const GArray<GAFilter>& filters) = 0;
 
+    // These live as long as somebody holds them, whatever becomes of the factory.
     GAArray NewInlineArray();
     GABool NewInlineBool(bool value);
     GADict NewInlineDict();
     GAName NewInlineName(GNameKey name);
     GANumber NewInlineNumber(double value);
     GAString NewInlineString(const GBuffer& bytes);
-
-    // For arrays and dictionaries of either kind of storage.
-    virtual std::unique_ptr<GAArrayIteratorImp> NewArrayIterator(const GAArray& array, bool reverse) = 0;
-    virtual std::unique_ptr<GADictIteratorImp> NewDictIterator(const GADict& dict) = 0;
 
     // Another indirect object of the document with the same content; an empty handle when there is none, or when object
     // is used two or more times.
@@ -60,18 +50,6 @@ class GAObjectFactory {
     // One for each revision of the file, the current one last. The factory owns them.
     virtual void GetRevisionXRefs(GArray<GAXRefOriginal*>& xrefs) = 0;
 
-  protected:
-    GADocImp& GetOwner() const { return _doc; }
-    int32_t GetInlineObjectCount() const { return static_cast<int32_t>(_inlineObjects.size()); }
-    // Lets go the inline values that nobody else holds.
-    void ReleaseInlineObjects();
-
   private:
-    void CollectInlineObjects();
-    template <class Imp, class... Args>
-    Imp* MakeInline(const Args&... args);
-
     GADocImp& _doc;
-    int32_t _inlineCreations = 0;
-    std::unordered_set<GAObject, GAObjectIdentityHash> _inlineObjects;
 };

@@ -17,6 +17,23 @@ class GString;
 
 // What each kind of PDF value adds to GAObjectImp. None of these operations records undo: the handles do that.
 
+class GAArrayIteratorImp {
+  public:
+    virtual ~GAArrayIteratorImp() = default;
+
+    virtual bool Next(GAObject& out) = 0;
+    virtual int32_t GetIndex() const = 0;
+};
+
+class GADictIteratorImp {
+  public:
+    virtual ~GADictIteratorImp() = default;
+
+    virtual bool NextKey(GNameKey& key) = 0;
+    virtual bool NextValue(GAObject& value) = 0;
+    virtual bool Next(GNameKey& key, GAObject& value) = 0;
+};
+
 class GAArrayImp {
   public:
     virtual ~GAArrayImp() = default;
@@ -32,6 +49,8 @@ class GAArrayImp {
     virtual int32_t GetCount() const = 0;
     // References are followed; the null object outside the array.
     virtual GAObject Get(int32_t index) const = 0;
+    // The array must outlive the iterator.
+    virtual std::unique_ptr<GAArrayIteratorImp> NewIterator(bool reverse) = 0;
     virtual GAObjectImp* AsObject() = 0;
 };
 
@@ -53,6 +72,8 @@ class GADictImp {
     // References are followed; the null object when the key is missing.
     virtual GAObject Get(GNameKey key) const = 0;
     virtual bool Has(GNameKey key) const = 0;
+    // The dictionary must outlive the iterator.
+    virtual std::unique_ptr<GADictIteratorImp> NewIterator() = 0;
     virtual int32_t GetCount() const = 0;
     virtual GAObjectImp* AsObject() = 0;
 };
@@ -104,21 +125,4 @@ class GAStringImp {
     virtual bool IsHex() const = 0;
     virtual void SetHex(bool hex) = 0;
     virtual GAObjectImp* AsObject() = 0;
-};
-
-class GAArrayIteratorImp {
-  public:
-    virtual ~GAArrayIteratorImp() = default;
-
-    virtual bool Next(GAObject& out) = 0;
-    virtual int32_t GetIndex() const = 0;
-};
-
-class GADictIteratorImp {
-  public:
-    virtual ~GADictIteratorImp() = default;
-
-    virtual bool NextKey(GNameKey& key) = 0;
-    virtual bool NextValue(GAObject& value) = 0;
-    virtual bool Next(GNameKey& key, GAObject& value) = 0;
 };

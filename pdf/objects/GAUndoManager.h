@@ -39,6 +39,8 @@ class GAUndoManager {
     void RedoTo(int32_t step);
     void Clear();
 
+    // Whether an edit made now is kept. If not, its record need not be made.
+    bool IsRecording() const { return !_suspended && !_steps.empty(); }
     bool IsSuspended() const { return _suspended; }
     void SetSuspended(bool suspended) { _suspended = suspended; }
 

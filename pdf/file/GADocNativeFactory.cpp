@@ -1,0 +1,49 @@
+#include "pdf/file/GADocNativeFactory.h"
+
+#include <algorithm>
+
+#include "foundation/GExceptionContext.h"
+#include "pdf/file/GADocNativeImp.h"
+#include "pdf/objects/GAException.h"
+#include "platform/GFileSystem.h"
+#include "platform/GSpecialFolder.h"
+
+GADocNativeFactory::~GADocNativeFactory() {
+    PurgeUnusedDocuments();
+}
+
+GADoc GADocNativeFactory::NewDocument() {
+    PurgeUnusedDocuments();
+    GADoc doc(*new GADocNativeImp);
+    doc.GetImp()->Load();
+    _documents.push_back(doc);
+    return doc;
+}
+
+GADoc GADocNativeFactory::OpenDocument(const GPathName& path, const GBuffer& password, bool writable) {
+    if (!GFileSystem::IsExistingFile(path)) {
+        GExceptionContextScope context(path);
+        throw GAExLowLevelNative(1000127);
+    }
+    PurgeUnusedDocuments();
+    GADoc doc(*new GADocNativeImp(path, password, writable));
+    doc.GetImp()->Load();
+    _documents.push_back(doc);
+    return doc;
+}
+
+void GADocNativeFactory::GetTempFolder(GPathName& out) {
+    out = GSpecialFolder(kFolderTemporary);
+}
+
+void GADocNativeFactory::PurgeUnusedDocuments() {
+    auto isUnused = [](const GADoc& doc) { return doc.GetObject().GetImp()->GetRefCount() == 1; };
+    // Searched anew each time: closing sends signals, whose receivers may open documents.
+    for (;;) {
+        auto found = std::find_if(_documents.begin(), _documents.end(), isUnused);
+        if (found == _documents.end()) return;
+        GADoc doc = std::move(*found);
+        _documents.erase(found);
+        doc.GetObject().GetImp()->AsNative()->DetachFromDoc();
+    }
+}

@@ -1,0 +1,130 @@
+#include "pdf/file/GADocNativeImp.h"
+
+#include <gmock/gmock.h>
+
+#include "foundation/GDateTime.h"
+#include "foundation/GSignal.h"
+#include "pdf/file/GTestDoc.h"
+#include "pdf/objects/GADocImp.h"
+#include "pdf/objects/GADocMessages.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/GAValues.h"
+
+namespace {
+
+constexpr char kText[] = R"(%PDF-1.5
+1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
+2 0 obj << /Kids [] >> endobj
+3 0 obj << /CreationDate (D:20100315143000Z) >> endobj
+trailer << /Root 1 0 R /Info 3 0 R /ID [<01> (b)] >>
+)";
+
+class GADocNativeImpTest : public testing::TestWithParam<GTestXRef> {};
+INSTANTIATE_TEST_SUITE_P(, GADocNativeImpTest, testing::Values(GTestXRef::Table, GTestXRef::Stream));
+
+TEST_P(GADocNativeImpTest, AnswersFromTheTrailer) {
+    GTestDoc doc(kText, false, GetParam());
+    EXPECT_TRUE(doc->GetCatalog().GetDict(GNameKey("Pages")).Has(GNameKey("Kids")));
+    EXPECT_EQ(doc->GetImp()->GetObject(2), doc->GetCatalog().Get(GNameKey("Pages")));
+    GBuffer first, second;
+    doc->GetID(first, second);
+    EXPECT_EQ(first, "\x01");
+    EXPECT_EQ(second, "b");
+    GDateTime date;
+    ASSERT_TRUE(doc->ReadCreationDate(date));
+    EXPECT_EQ(date.GetYear(), 2010);
+    EXPECT_EQ(doc->GetImp()->GetEncryptionMethod(), GAEncryptionMethod::None);
+    EXPECT_EQ(doc->GetPermissions(), -1);
+    EXPECT_FALSE(doc->GetImp()->IsLinearized());
+    EXPECT_FALSE(doc->GetImp()->WasRepaired());
+    EXPECT_FALSE(doc->GetImp()->IsModified());
+}
+
+struct Closing : GReceiver<GADoc> {
+    Closing() {
+        for (int32_t id : {705, 707, 708}) Subscribe(id);
+    }
+    void OnMessage(int32_t id, const GADoc&) override { signals.push_back(id); }
+    std::vector<int32_t> signals;
+};
+
+TEST(GADocNativeImpTest, TheLastOpenerCloses) {
+    GTestDoc doc(kText);
+    GAObject kept = doc->GetCatalog();
+    Closing closing;
+    GADoc(*doc).LoadOrCreate();
+    doc->Close();
+    EXPECT_TRUE(closing.signals.empty());
+    doc->Close();
+    EXPECT_THAT(closing.signals, testing::ElementsAre(707, 705, 708));
+    EXPECT_EQ(doc->GetFile(), nullptr);
+    EXPECT_EQ(kept.ToDict().GetCount(), 0) << "a closed document lets go what its containers held";
+    doc->Close();
+    doc->GetImp()->Load();
+    EXPECT_EQ(doc->GetCatalog().GetCount(), 2);
+}
+
+TEST(GADocNativeImpTest, Versions) {
+    const struct {
+        const char* header;
+        const char* entry;
+        int32_t minor;
+    } cases[] = {{"1.3", "/Version /1.6", 6}, {"1.3", "/Version 1.5", 5}, {"1.7", "/Version /1.4", 7}, {"1.2", "", 2}};
+    for (auto& c : cases) {
+        GTestDoc doc(std::string("%PDF-") + c.header + "\n1 0 obj << " + c.entry +
+                     " >> endobj trailer << /Root 1 0 R >>");
+        int32_t major, minor;
+        doc->GetVersion(major, minor);
+        EXPECT_EQ(major, 1);
+        EXPECT_EQ(minor, c.minor) << c.entry;
+    }
+}
+
+TEST(GADocNativeImpTest, VersionsFrom14StandInTheCatalog) {
+    GTestDoc doc("%PDF-1.4\n1 0 obj << >> endobj trailer << /Root 1 0 R >>", true);
+    GNameKey version("Version");
+    doc->GetImp()->SetVersion(1, 4);
+    EXPECT_FALSE(doc->GetImp()->IsModified());
+    doc->GetImp()->SetVersion(1, 6);
+    EXPECT_TRUE(doc->GetCatalog().GetName(version).EqualsText("1.6"));
+    doc->GetImp()->SetVersion(1, 3);
+    EXPECT_FALSE(doc->GetCatalog().Has(version));
+    EXPECT_TRUE(doc->GetImp()->IsModified());
+}
+
+TEST(GADocNativeImpTest, SignaturesLimitChanges) {
+    const struct {
+        const char* parameters;
+        uint32_t permissions;
+    } cases[] = {{"/TransformParams << /P 1 >>", 0xFFFFFFDB}, {"/TransformParams << /P 2 >>", 0xFFFFFFFF}, {"", ~0u}};
+    for (auto& c : cases) {
+        GTestDoc doc(std::string("1 0 obj << /Perms << /DocMDP << /Reference [null << /TransformMethod /DocMDP ") +
+                     c.parameters + " >>] >> >> >> endobj trailer << /Root 1 0 R >>");
+        EXPECT_EQ(static_cast<uint32_t>(doc->GetPermissions()), c.permissions) << c.parameters;
+    }
+}
+
+TEST(GADocNativeImpTest, NewDocumentsNeedNoFile) {
+    GTestDoc started(kText);
+    GADoc doc;
+    doc.LoadOrCreate();
+    EXPECT_TRUE(doc.GetPathName().IsEmpty());
+    EXPECT_TRUE(doc.GetInfo().ToDict().Has(GNameKey("CreationDate")));
+    EXPECT_EQ(doc.GetCatalog().GetStorage(), GAStorage::Indirect);
+    EXPECT_EQ(GADoc::GetDefault(), GADoc::GetDefault());
+    EXPECT_FALSE(GADoc::GetDefault() == doc);
+    doc.Close();
+}
+
+TEST(GADocNativeImpTest, MissingFiles) {
+    GTestDoc started(kText);
+    try {
+        GADoc doc(GPathName("/no/such/file.pdf"));
+        FAIL();
+    } catch (const GAExLowLevelNative& exception) {
+        EXPECT_EQ(exception.GetCode(), 1000127);
+        EXPECT_TRUE(exception.GetFullMessageText() == GString("/no/such/file.pdf: Cannot open document"));
+    }
+}
+
+}  // namespace
