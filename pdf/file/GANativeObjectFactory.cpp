@@ -155,19 +155,6 @@ GAString GANativeObjectFactory::NewTextString(const GString& text, GAStorage sto
     return NewString(GBuffer("\xFE\xFF") + bytes, storage);
 }
 
-std::unique_ptr<GAArrayIteratorImp> GANativeObjectFactory::NewArrayIterator(const GAArray& array, bool reverse) {
-    GAArrayImp& imp = *array.GetImp()->AsArray();
-    if (array.IsInline())
-        return std::make_unique<GAArrayIteratorInlineImp>(static_cast<GAArrayInlineImp&>(imp), reverse);
-    return std::make_unique<GAArrayIteratorNativeImp>(static_cast<GAArrayNativeImp&>(imp), reverse);
-}
-
-std::unique_ptr<GADictIteratorImp> GANativeObjectFactory::NewDictIterator(const GADict& dict) {
-    GADictImp& imp = *dict.GetImp()->AsDict();
-    if (dict.IsInline()) return std::make_unique<GADictIteratorInlineImp>(static_cast<GADictInlineImp&>(imp));
-    return std::make_unique<GADictIteratorNativeImp>(static_cast<GADictNativeImp&>(imp));
-}
-
 // The data is written before its length is known, so its dictionary gets a private key that holds the place for
 // "Length" and is overwritten afterwards.
 GAStream GANativeObjectFactory::NewStream(const GADict& dict, GInStream& data, bool encoded,
