@@ -20,7 +20,8 @@ class GFileTypeImp {
 // question and grows by a record for every kind that it didn't know.
 class GFileType {
   public:
-    GFileType(int32_t id, const GString& extension, const GBuffer& creator, const GBuffer& type, int32_t index);
+    GFileType(int32_t id, const GString& extension, uint32_t creator, uint32_t type, int32_t index,
+              const GString& kind = {});
 
     // The message that names the kind; -1 for a kind that was not in the table.
     int32_t GetID() const { return id_; }
@@ -44,16 +45,12 @@ class GFileType {
     static void ClearRegistry();
 
   private:
-    GFileType(int32_t id, const GString& extension, uint32_t creator, uint32_t type, int32_t index);
-
     int32_t id_;
     int32_t index_;
     uint32_t creator_;
     uint32_t type_;
     GString extension_;
     GString kind_;
-
-    friend struct GFileTypeTable;
 };
 
 // Registers the names of all kinds of files as messages.

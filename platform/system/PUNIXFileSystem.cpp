@@ -178,6 +178,8 @@ int32_t PUNIXFileSystem::GetOwnClass(const PItem& item) {
                                                                                : GFileSystem::kOther;
 }
 
-bool PUNIXFileSystem::IsOwnedByUserOrRoot(const PItem& item) {
-    return item.owner == geteuid() || item.owner == 0;
+bool PUNIXFileSystem::IsPlainFileOfUserOrRoot(const GPathName& path) {
+    struct stat status;
+    return lstat(path.GetSystemPath(), &status) == 0 && S_ISREG(status.st_mode) &&
+           (status.st_uid == geteuid() || status.st_uid == 0);
 }

@@ -62,5 +62,5 @@ class PUNIXFileSystem {
     static GPathName GetFolderFromEnvironment(const char* variable);
     // The permission classes (GFileSystem::PermissionClass) that this process belongs to for an item.
     static int32_t GetOwnClass(const PItem& item);
-    static bool IsOwnedByUserOrRoot(const PItem& item);
+    static bool IsPlainFileOfUserOrRoot(const GPathName& path);
 };
