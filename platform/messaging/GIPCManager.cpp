@@ -1,0 +1,111 @@
+#include "platform/messaging/GIPCManager.h"
+
+#include <utility>
+
+#include "foundation/GException.h"
+#include "platform/GProcessInfo.h"
+#include "platform/messaging/GIPCRegistry.h"
+
+static constexpr int32_t kNoSpaceLeft = 40160;
+
+static std::unique_ptr<GIPCManager> global;
+static int32_t uses = 0;
+
+void CreateIPCManager() {
+    if (uses++ == 0) global = std::make_unique<GIPCManager>();
+}
+
+void ReleaseIPCManager() {
+    if (uses > 0 && --uses == 0) global.reset();
+}
+
+GIPCManager* GetIPCManager() {
+    return global.get();
+}
+
+GIPCReceiver::~GIPCReceiver() {
+    if (GIPCManager* manager = GetIPCManager()) manager->UnregisterReceiver(this);
+}
+
+GIPCManager::GIPCManager() = default;
+
+GIPCManager::~GIPCManager() {
+    try {
+        FlushOutgoing();
+        if (mailbox_) DispatchIncoming();
+    } catch (const GException&) {
+        // Nobody is left to hear of it.
+    }
+}
+
+void GIPCManager::RegisterReceiver(int32_t messageID, GIPCReceiver* receiver) {
+    if (receivers_.IsEmpty()) StartListening();
+    std::unique_ptr<Receivers>& receivers = receivers_[messageID];
+    if (!receivers) receivers = std::make_unique<Receivers>();
+    receivers->Append(receiver);
+}
+
+void GIPCManager::UnregisterReceiver(int32_t messageID, GIPCReceiver* receiver) {
+    if (const std::unique_ptr<Receivers>* receivers = receivers_.Find(messageID)) {
+        (*receivers)->Remove(receiver);
+        if ((*receivers)->IsEmpty()) receivers_.Remove(messageID);
+    }
+    if (receivers_.IsEmpty()) StopListening();
+}
+
+void GIPCManager::UnregisterReceiver(GIPCReceiver* receiver) {
+    GArray<int32_t> messageIDs;
+    for (const auto& [messageID, receivers] : receivers_)
+        for (const GIPCReceiver* registered : *receivers)
+            if (registered == receiver) messageIDs.Append(messageID);
+    for (const int32_t messageID : messageIDs) UnregisterReceiver(messageID, receiver);
+}
+
+void GIPCManager::StartListening() {
+    const int32_t processID = GProcessInfo::GetGlobal()->GetProcessID();
+    auto registry = std::make_unique<GIPCRegistry>();
+    registry->RemoveStaleEntries(processID);
+    const int32_t mailboxID = registry->AddEntry(processID);
+    if (mailboxID == 0) throw GSimpleException(kNoSpaceLeft);
+    mailbox_ = GIPCChannel::CreateMailbox(processID, mailboxID);
+    registry_ = std::move(registry);
+    Subscribe(kSignalTick);
+}
+
+void GIPCManager::StopListening() {
+    if (!mailbox_) return;
+    Unsubscribe(kSignalTick);
+    registry_.reset();
+    mailbox_.reset();
+}
+
+void GIPCManager::OnMessage(int32_t id, const GEmptyMessage&) {
+    if (id != kSignalTick) return;
+    FlushOutgoing();
+    DispatchIncoming();
+}
+
+void GIPCManager::FlushOutgoing() {
+    const GArray<GIPCOutgoingMessage> messages = std::exchange(outgoing_, {});
+    for (const GIPCOutgoingMessage& message : messages) {
+        try {
+            const int32_t sender = GProcessInfo::GetGlobal()->GetProcessID();
+            const auto mailbox = GIPCChannel::OpenMailbox(message.processID, message.mailboxID);
+            const bool isPosted = message.once ? mailbox->PostMessageOnce(sender, message.messageID, message.payload)
+                                               : mailbox->PostMessage(sender, message.messageID, message.payload);
+            if (!isPosted) outgoing_.Append(message);
+        } catch (const GException&) {
+            // The process that it was meant for has gone.
+        }
+    }
+}
+
+void GIPCManager::DispatchIncoming() {
+    GArray<GSharedObject<GIPCMessage>> messages;
+    mailbox_->ReadMessages(messages);
+    for (const GSharedObject<GIPCMessage>& message : messages) {
+        const std::unique_ptr<Receivers>* receivers = receivers_.Find(message->GetID());
+        if (!receivers) continue;
+        for (Receivers::Iterator i(**receivers); i.Next();) (*i)->Receive(*message);
+    }
+}
