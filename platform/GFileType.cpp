@@ -186,8 +186,12 @@ const GFileType* GFileType::FindByCodes(uint32_t creator, uint32_t type, const G
     const auto hasExtension = [&](const GFileType& record) {
         return extension.IsEmpty() || record.extension_ == extension;
     };
-    for (const auto& record : registry.records)
-        if (record->creator_ == creator && record->type_ == type && hasExtension(*record)) return record.get();
+    // Who knows nothing of the file gets the first kind that has codes.
+    const bool isUnknown = creator == kAnyCode && type == kAnyCode && extension.IsEmpty();
+    for (const auto& record : registry.records) {
+        if (!isUnknown && record->creator_ == creator && record->type_ == type && hasExtension(*record))
+            return record.get();
+    }
     for (const auto& record : registry.records) {
         const bool hasCodes = record->creator_ != kAnyCode || record->type_ != kAnyCode;
         if (hasCodes && Matches(creator, record->creator_) && Matches(type, record->type_) && hasExtension(*record))

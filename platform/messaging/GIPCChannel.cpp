@@ -29,7 +29,7 @@ GIPCName MailboxName(int32_t processID, int32_t mailboxID) {
 GIPCChannel::GIPCChannel(const GIPCName& name) : mutex_(kChannelLock, name) {
     const Hold hold(*this);
     memory_.emplace(GIPMutexSystemName(kChannelData, name));
-    mutex_.DropHandles(memory_->GetDeadCount());
+    mutex_.DropHandles(memory_->ClearDeadProcesses());
     CheckVersion();
 }
 
@@ -38,7 +38,7 @@ GIPCChannel::GIPCChannel(const GIPCName& name, int32_t dataSize, std::initialize
     const Hold hold(*this);
     bool created;
     memory_.emplace(GIPMutexSystemName(kChannelData, name), dataSize, created);
-    mutex_.DropHandles(memory_->GetDeadCount());
+    mutex_.DropHandles(memory_->ClearDeadProcesses());
     if (created)
         for (const int32_t value : firstValues) WriteInt32(value);
     CheckVersion();
@@ -46,6 +46,7 @@ GIPCChannel::GIPCChannel(const GIPCName& name, int32_t dataSize, std::initialize
 
 GIPCChannel::~GIPCChannel() {
     const Hold hold(*this);
+    mutex_.DropHandles(memory_->ClearDeadProcesses());
     memory_.reset();
 }
 
@@ -63,7 +64,7 @@ int32_t GIPCChannel::GetRoom() const {
 int32_t GIPCChannel::ReadBytes(void* data, int32_t count) {
     const Hold hold(*this);
     count = std::clamp(count, 0, GetRoom());
-    memory_->Read(cursor_, data, count);
+    if (count > 0) memory_->Read(cursor_, data, count);
     cursor_ += count;
     return count;
 }
@@ -71,7 +72,7 @@ int32_t GIPCChannel::ReadBytes(void* data, int32_t count) {
 int32_t GIPCChannel::WriteBytes(const void* data, int32_t count) {
     const Hold hold(*this);
     count = std::clamp(count, 0, GetRoom());
-    memory_->Write(cursor_, data, count);
+    if (count > 0) memory_->Write(cursor_, data, count);
     cursor_ += count;
     return count;
 }

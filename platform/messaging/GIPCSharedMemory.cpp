@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "foundation/GBuffer.h"
 #include "foundation/GException.h"
@@ -77,7 +78,7 @@ bool GIPCSharedMemory::OpenLiving() {
         const bool isSound = header.totalSize >= kHeaderSize && header.totalSize <= segment_.GetSize() &&
                              header.listLength >= 0 && header.listLength % kEntrySize == 0 &&
                              header.listLength <= static_cast<int32_t>(sizeof header.processes);
-        if (isSound) ClearDeadProcesses();
+        if (isSound) deadCount_ = ClearDeadProcesses();
         if (isSound && header.listLength > 0) return true;
     }
     segment_.Unlink();
@@ -85,12 +86,13 @@ bool GIPCSharedMemory::OpenLiving() {
     return false;
 }
 
-void GIPCSharedMemory::ClearDeadProcesses() {
+int32_t GIPCSharedMemory::ClearDeadProcesses() {
     for (int32_t i = GetProcessCount() - 1; i >= 0; --i) {
         if (GProcessInfo::GetGlobal()->IsProcessRunning(GetHeader().processes[i])) continue;
         Remove(i);
         ++deadCount_;
     }
+    return std::exchange(deadCount_, 0);
 }
 
 // The last process moves into the gap.

@@ -31,8 +31,9 @@ class GIPCSharedMemory : GNonCopyable {
     void Read(int32_t offset, void* data, int32_t count) const;
     void Write(int32_t offset, const void* data, int32_t count);
 
-    // How many objects of dead processes were cleared away at the opening.
-    int32_t GetDeadCount() const { return deadCount_; }
+    // Clears away what processes that died have left, as every opening does, and returns the number of their objects
+    // since the last call.
+    int32_t ClearDeadProcesses();
 
   private:
     static constexpr int32_t kMostProcesses = 1024;
@@ -48,7 +49,6 @@ class GIPCSharedMemory : GNonCopyable {
     int32_t GetProcessCount() const;
     bool OpenLiving();
     void Remove(int32_t index);
-    void ClearDeadProcesses();
     void MapAndAttach(int32_t totalSize);
 
     PUNIXSharedSegment segment_;
