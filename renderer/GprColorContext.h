@@ -50,3 +50,6 @@ struct GprColorContext {
     // Whether colours of a space need no conversion into this context.
     bool SameProfile(const GSharedObject<GOColorSpaceResource>& from, bool fromOutputSpace, int32_t kind) const;
 };
+
+// The space whose components a pattern or Indexed colour is painted in.
+GSharedObject<GOColorSpaceResource> GprPatternBaseSpace(const GSharedObject<GOColorSpaceResource>& space);

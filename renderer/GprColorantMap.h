@@ -33,13 +33,16 @@ struct GprProcessTarget {
 // Separation and DeviceN spaces the channel of every colorant: 0 to 3 are the process inks, 4 + k is spot k.
 class GprColorantMap : public GRefCount {
   public:
-    enum Channel : int32_t { kNone = -1, kAll = -2, kFirstSpot = 4 };
+    enum Channel : int32_t { kNone = -1, kAll = -2, kUnknown = -3, kFirstSpot = 4 };
 
     explicit GprColorantMap(const GOColorInfoReport& report);
     ~GprColorantMap() override;
 
     int32_t GetSpotCount() const { return static_cast<int32_t>(spots_.size()); }
     const std::vector<GprSpotColorant>& GetSpots() const { return spots_; }
+
+    // False for a space with a colorant that got no channel: its colours go through its alternate space.
+    bool KeepsInks(const GSharedObject<GOColorSpaceResource>& space);
 
     // A Separation or DeviceN value as process components of `used` and spot values.
     GprPaintColor SplitValue(const GOColorValue& value, const GSharedObject<GOColorSpaceResource>& from,
@@ -56,6 +59,7 @@ class GprColorantMap : public GRefCount {
     struct Entry {
         std::vector<int32_t> channels;  // one for each colorant
         bool usesProcess = false;
+        bool usesAlternate = false;  // has a colorant without a channel
     };
 
     void CollectSpotName(const std::string& name, const GSharedObject<GOColorSpaceResource>& space, int32_t index);

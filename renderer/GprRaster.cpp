@@ -4,16 +4,20 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOFunction.h"
-#include "foundation/GGuards.h"
+#include "foundation/GException.h"
 #include "renderer/GprColorantMap.h"
+#include "renderer/GprPixelRow.h"
 
-namespace {
-
-double Evaluate(GOFunction* transfer, double value) {
-    return transfer ? GOEvaluateTransfer(*transfer, value) : value;
+double GprTransfer(GOFunction* transfer, double value) {
+    if (!transfer) return value;
+    try {
+        GArray<double> out;
+        transfer->Evaluate({value}, out);
+        return out.IsEmpty() ? value : out[0];
+    } catch (const GException&) {
+        return value;
+    }
 }
-
-}  // namespace
 
 bool GprIsSubtractiveSpace(const GOColorSpaceResource& space) {
     switch (space.GetType()) {
@@ -137,12 +141,13 @@ void GprRaster::MakeLuminosityMask(GOFunction* transfer, const std::vector<doubl
         if (!context_.backdrop) {
             for (size_t j = 0; j < count; ++j) color[j] = backdropColor[j] * (1 - alpha) + color[j] * alpha;
         }
-        StoreMask(i, Evaluate(transfer, GprLuminosity(color.data(), processCount_)), toShape);
+        StoreMask(i, GprTransfer(transfer, GprLuminosity(color.data(), processCount_)), toShape);
     }
+    context_.backdrop = nullptr;  // a mask lives longer than what its group was painted over
 }
 
 void GprRaster::MakeAlphaMask(GOFunction* transfer, bool toShape) {
-    for (size_t i = 0; i < shape_.size(); ++i) StoreMask(i, Evaluate(transfer, shape_[i] * opacity_[i]), toShape);
+    for (size_t i = 0; i < shape_.size(); ++i) StoreMask(i, GprTransfer(transfer, shape_[i] * opacity_[i]), toShape);
 }
 
 void GprRaster::CopyRowSpan(int32_t x0, int32_t x1, int32_t y, GprPixelRow& row) const {

@@ -10,6 +10,7 @@
 
 class GOColor;
 class GOFunction;
+struct GprPixelRow;
 
 class GprRaster;
 
@@ -108,3 +109,6 @@ class GprRaster {
 
 // The luminosity of a colour of 1, 3 or 4 components; 0 for any other count.
 double GprLuminosity(const double* components, int32_t count);
+
+// The value of a mask behind its transfer function, which may be null. One that can't be evaluated changes nothing.
+double GprTransfer(GOFunction* transfer, double value);

@@ -1,0 +1,136 @@
+#include "renderer/GprClipManager.h"
+
+#include "model/content/GOClipPath.h"
+#include "model/content/GOClipText.h"
+#include "model/content/GOClippingGroup.h"
+#include "model/content/GOProcessingContext.h"
+#include "model/content/GOProcessingStrategyDefault.h"
+#include "model/content/GOTextClippingGroup.h"
+#include "renderer/GprExceptionHandler.h"
+#include "renderer/GprOutlines.h"
+#include "visitors/GOVDefault.h"
+
+// Builds the mask of one clip by visiting it: the members of a group intersect, the texts of a text clip unite.
+class GprClipAnalyzer : public GOVDefault {
+  public:
+    explicit GprClipAnalyzer(GprClipManager& manager) : manager_(manager) {
+        strategy_.AddWantedClasses(GOTypeMask::OfClass(GOType::ClippingObject));
+    }
+
+    GOProcessingStrategy& GetProcessingStrategy() override { return strategy_; }
+    GOExceptionHandler& GetExceptionHandler() override { return handler_; }
+
+    // Null when the visit of the clip never ended.
+    const GprMask& GetResult() const { return result_; }
+
+    void BeginClippingGroup(GOClippingGroup&) override { groups_.push_back({nullptr, false}); }
+    void EndClippingGroup(GOClippingGroup&) override { EndGroup(); }
+    void BeginTextClippingGroup(GOTextClippingGroup&) override {
+        groups_.push_back({GMakeShared<GprScanlines>(), true});
+    }
+    void EndTextClippingGroup(GOTextClippingGroup&) override { EndGroup(); }
+
+    void VisitClipPath(GOClipPath& clip) override {
+        const GMatrix matrix = clip.GetMatrix() * DeviceMatrix();
+        GprPathStorage outline(GprScaleOf(matrix));
+        GprAppendSubPaths(clip, outline);
+        Add(Rasterised(outline, matrix, clip.GetWindingRule() == kGOEvenOdd));
+    }
+
+    void VisitClipText(GOClipText& clip) override {
+        const GMatrix matrix = clip.GetMatrix() * DeviceMatrix();
+        GprPathStorage outline(GprScaleOf(matrix));
+        GprAppendClipTextOutlines(clip, outline);
+        Add(Rasterised(outline, matrix, false));
+    }
+
+  private:
+    struct Group {
+        GprMask mask;  // null in a group that nothing has narrowed yet
+        bool unites;
+    };
+
+    GMatrix DeviceMatrix() const { return GOProcessingContext::GetPageLevelMatrix() * manager_.pageMatrix_; }
+
+    GprMask Rasterised(const GprPathStorage& outline, const GMatrix& matrix, bool evenOdd) {
+        GprMask mask = GMakeShared<GprScanlines>();
+        manager_.rasterizer_.Fill(outline, matrix, evenOdd, manager_.area_, *mask);
+        return mask;
+    }
+
+    void EndGroup() {
+        GprMask mask = std::move(groups_.back().mask);
+        groups_.pop_back();
+        if (!mask) {
+            mask = GMakeShared<GprScanlines>();
+            mask->SetFullRectangle(manager_.area_);
+        }
+        Add(std::move(mask));
+    }
+
+    void Add(GprMask mask) {
+        if (groups_.empty()) {
+            result_ = std::move(mask);
+            return;
+        }
+        Group& group = groups_.back();
+        if (!group.unites) {
+            group.mask = group.mask ? GprIntersectMasks(group.mask, mask) : std::move(mask);
+            return;
+        }
+        GprMask united = GMakeShared<GprScanlines>();
+        GprScanlines::Unite(*group.mask, *mask, *united);
+        group.mask = std::move(united);
+    }
+
+    GprClipManager& manager_;
+    std::vector<Group> groups_;
+    GprMask result_;
+    GOProcessingStrategyDefault strategy_;
+    GprExceptionHandler handler_;
+};
+
+GprMask GprIntersectMasks(const GprMask& a, const GprMask& b) {
+    if (a->IsFullRectangle(b->GetBounds())) return b;
+    if (b->IsFullRectangle(a->GetBounds())) return a;
+    GprMask common = GMakeShared<GprScanlines>();
+    GprScanlines::Intersect(*a, *b, *common);
+    return common;
+}
+
+GprClipManager::GprClipManager(const GMatrix& pageMatrix, const GprPixelRect& area, GprRasterizer& rasterizer)
+    : pageMatrix_(pageMatrix), area_(area), rasterizer_(rasterizer) {
+    GprMask base = GMakeShared<GprScanlines>();
+    base->SetFullRectangle(area);
+    levels_.push_back({std::move(base), {}});
+}
+
+GprClipManager::GprClipManager(const GMatrix& pageMatrix, GprMask base, GprRasterizer& rasterizer)
+    : pageMatrix_(pageMatrix), area_(base->GetBounds()), rasterizer_(rasterizer) {
+    levels_.push_back({std::move(base), {}});
+}
+
+GprClipManager::~GprClipManager() = default;
+
+void GprClipManager::Push(GprMask mask) {
+    levels_.push_back({std::move(mask), {}});
+}
+
+void GprClipManager::Pop() {
+    levels_.pop_back();
+}
+
+GprMask GprClipManager::GetClipMask(GOClippingObject* clip) {
+    Level& level = levels_.back();
+    if (!clip) return level.mask;
+    if (level.last.clip == clip) return level.last.mask;
+    if (!(last_.clip == clip)) last_ = {GSharedObject<GOClippingObject>(clip), MakeMask(*clip)};
+    level.last = {last_.clip, GprIntersectMasks(level.mask, last_.mask)};
+    return level.last.mask;
+}
+
+GprMask GprClipManager::MakeMask(GOClippingObject& clip) {
+    GprClipAnalyzer analyzer(*this);
+    clip.Accept(analyzer);
+    return analyzer.GetResult() ? analyzer.GetResult() : levels_.front().mask;
+}

@@ -1,0 +1,196 @@
+// Paths, and how every element's masks get their colours.
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "foundation/GGuards.h"
+#include "model/content/GOLineState.h"
+#include "model/content/GOPath.h"
+#include "renderer/GprColorantMap.h"
+#include "renderer/GprObjectBlender.h"
+#include "renderer/GprOutlines.h"
+
+namespace {
+
+constexpr std::array<std::pair<std::string_view, GprBlendMode>, 17> kBlendModes = {{
+    {"Compatible", GprBlendMode::Normal},
+    {"Normal", GprBlendMode::Normal},
+    {"Multiply", GprBlendMode::Multiply},
+    {"Screen", GprBlendMode::Screen},
+    {"Overlay", GprBlendMode::Overlay},
+    {"Darken", GprBlendMode::Darken},
+    {"Lighten", GprBlendMode::Lighten},
+    {"ColorDodge", GprBlendMode::ColorDodge},
+    {"ColorBurn", GprBlendMode::ColorBurn},
+    {"HardLight", GprBlendMode::HardLight},
+    {"SoftLight", GprBlendMode::SoftLight},
+    {"Difference", GprBlendMode::Difference},
+    {"Exclusion", GprBlendMode::Exclusion},
+    {"Hue", GprBlendMode::Hue},
+    {"Saturation", GprBlendMode::Saturation},
+    {"Color", GprBlendMode::Color},
+    {"Luminosity", GprBlendMode::Luminosity},
+}};
+
+// A colour that overprints and blends does so in two steps: it overprints in a copy of what lies beneath, and the copy
+// is blended back.
+class BlendTarget {
+  public:
+    BlendTarget(const GprPixelRect& area, GprBlendMode mode, bool overprints, GprRaster& destination)
+        : destination_(destination), mode_(mode) {
+        if (mode == GprBlendMode::Normal || !overprints) return;
+        copy_ = std::make_unique<GprRaster>(GprIntersectRects(area, destination.GetRect()),
+                                            destination.GetColorContext().Over(destination));
+    }
+
+    GprRaster& GetRaster() { return copy_ ? *copy_ : destination_; }
+    GprBlendMode GetMode() const { return copy_ ? GprBlendMode::Normal : mode_; }
+    void Finish() {
+        if (copy_) destination_.CompositeRaster(*copy_, GprPaintSettings(), {}, mode_, {});
+    }
+
+  private:
+    std::unique_ptr<GprRaster> copy_;
+    GprRaster& destination_;
+    GprBlendMode mode_;
+};
+
+GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
+    return GSharedObject<GOColorSpaceResource>(color.GetColorSpace());
+}
+
+}  // namespace
+
+GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names) {
+    for (const GBuffer& name : names) {
+        const std::string_view text(name.GetData(), static_cast<size_t>(name.GetLength()));
+        const auto known = std::find_if(kBlendModes.begin(), kBlendModes.end(),
+                                        [text](const auto& entry) { return entry.first == text; });
+        if (known != kBlendModes.end()) return known->second;
+    }
+    return GprBlendMode::Normal;
+}
+
+GprOverprintSelection GprSelectChannels(bool overprint, int32_t overprintMode, bool constant,
+                                        const GSharedObject<GOColorSpaceResource>& space,
+                                        const GprColorContext& context) {
+    GprOverprintSelection selection;
+    if (!overprint || !space || !space->IsUniform()) return selection;
+    const auto base = GprPatternBaseSpace(space);
+    if (overprintMode == 1 && constant && base->GetComponentCount() == 4 &&
+        context.SameProfile(base, false, GprPaintSettings::kPath)) {
+        selection.mode = GprOverprintSelection::kNonZero;
+        return selection;
+    }
+
+    selection.mode = GprOverprintSelection::kByFlags;
+    const size_t processCount = static_cast<size_t>(context.space->GetComponentCount());
+    const auto type = base->GetType();
+    if (type != GOColorSpaceType::Separation && type != GOColorSpaceType::DeviceN) {
+        selection.process.assign(processCount, 1);
+        selection.spots.assign(static_cast<size_t>(context.colorants->GetSpotCount()), 0);
+        return selection;
+    }
+    GprProcessTarget used;
+    std::vector<uint8_t> process;
+    context.colorants->GetPaintedChannels(base, {context.space, context.isOutputSpace}, process, selection.spots, used);
+    if (std::find(process.begin(), process.end(), 1) == process.end()) {
+        selection.process.assign(processCount, 0);
+    } else if (used.isOutputSpace == context.isOutputSpace && used.space->IsSameSpace(*context.space)) {
+        selection.process = process;
+    } else {
+        selection.process.assign(processCount, 1);
+    }
+    return selection;
+}
+
+void GprObjectBlender::VisitPath(GOPath& path) {
+    if (!IsPainted(path) || (!path.IsFilled() && !path.IsStroked())) return;
+    const GMatrix matrix = GetDeviceMatrix(path);
+    const double scale = GprScaleOf(matrix);
+    // The edge of a wide line strays further from its curve than the middle.
+    const double strokePixels = path.IsStroked() ? std::min(std::abs(path.GetLineWidth()) * scale, 1000.0) : 0;
+    GprPathStorage outline(scale * (1 + strokePixels));
+    GprAppendSubPaths(path, outline);
+    GWorkBudget::SpendPixels(static_cast<int64_t>(outline.GetVertices().size()));
+
+    GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
+    if (path.IsFilled()) tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill);
+    if (path.IsStroked()) tools_.rasterizer.Stroke(outline, matrix, GprStrokeStyleOf(path), area_, *stroke);
+    CompositeElement(path, fill, stroke);
+}
+
+GprObjectBlender::Composition GprObjectBlender::CompositionOf(const GOElement& element, double alpha, bool overprint) {
+    Composition how;
+    (element.GetAlphaIsShape() ? how.params.shape : how.params.opacity) = alpha;
+    GArray<GBuffer> modes;
+    element.GetBlendModes(modes);
+    how.mode = GprBlendModeFromNames(modes);
+    how.overprint = overprint;
+    how.overprintMode = element.GetOverprintMode();
+    how.smoothness = element.GetSmoothness();
+    return how;
+}
+
+void GprObjectBlender::CompositeElement(GOPaintedElement& element, const GprMask& fill, const GprMask& stroke) {
+    if (fill->IsEmpty() && stroke->IsEmpty()) return;
+    const GprMask clip = clips_->GetClipMask(element.GetClipGroup());
+    GprMask inner = GprIntersectMasks(fill, clip);
+    const GprMask line = GprIntersectMasks(stroke, clip);
+    if (inner->IsEmpty() && line->IsEmpty()) return;
+
+    Composition fillHow = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
+    ApplySoftMask(element, fillHow.params);
+    if (line->IsEmpty()) {
+        return FillCoverage(*inner, element.GetFillColor(), GprPaintSettings(element, true), fillHow, *target_);
+    }
+    Composition strokeHow = CompositionOf(element, element.GetStrokeAlpha(), element.GetStrokeOverprint());
+    const GprCompositeParams& masked = fillHow.params;
+    strokeHow.params.softMask = masked.softMask;
+    strokeHow.params.outsideShape = masked.outsideShape;
+    strokeHow.params.outsideOpacity = masked.outsideOpacity;
+    const GprPaintSettings fillSettings(element, true), strokeSettings(element, false);
+
+    const bool together = !inner->IsEmpty() && fillHow.overprint && strokeHow.overprint &&
+                          element.GetFillAlpha() == element.GetStrokeAlpha();
+    if (together) {
+        // They overprint each other at full strength and meet the page once.
+        GprRaster both(GprIntersectRects(GprUniteRects(inner->GetBounds(), line->GetBounds()), target_->GetRect()),
+                       context_.Over(*target_));
+        const Composition whole = fillHow;
+        fillHow.params = strokeHow.params = {};
+        fillHow.mode = strokeHow.mode = GprBlendMode::Normal;
+        FillCoverage(*inner, element.GetFillColor(), fillSettings, fillHow, both);
+        FillCoverage(*line, element.GetStrokeColor(), strokeSettings, strokeHow, both);
+        return target_->CompositeRaster(both, GprPaintSettings(), whole.params, whole.mode, {});
+    }
+    if (!inner->IsEmpty()) {
+        GprMask rest = GMakeShared<GprScanlines>();
+        GprScanlines::Subtract(*inner, *line, *rest);
+        inner = rest;
+    }
+    FillCoverage(*inner, element.GetFillColor(), fillSettings, fillHow, *target_);
+    FillCoverage(*line, element.GetStrokeColor(), strokeSettings, strokeHow, *target_);
+}
+
+void GprObjectBlender::FillCoverage(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
+                                    const Composition& how, GprRaster& target) {
+    if (mask.IsEmpty() || !color.HasColorSpace()) return;
+    if (!color.GetColorSpace()->IsUniform()) return;
+    const GOColor& plain = override_ ? override_->color : color;
+    const auto selection = GprSelectChannels(how.overprint, how.overprintMode, true, ColorSpaceOf(plain), context_);
+    PaintUniformColor(mask, plain, override_ ? override_->settings : settings, how, selection, target);
+}
+
+void GprObjectBlender::PaintUniformColor(const GprScanlines& mask, const GOColor& color,
+                                         const GprPaintSettings& settings, const Composition& how,
+                                         const GprOverprintSelection& selection, GprRaster& target) {
+    if (!color.GetValue()) return;
+    const GprPaintColor paint =
+        target.GetColorContext().ConvertPaintColor(*color.GetValue(), ColorSpaceOf(color), false, settings);
+    BlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), target);
+    blend.GetRaster().CompositeColorThroughMask(mask, paint, how.params, blend.GetMode(), selection);
+    blend.Finish();
+}

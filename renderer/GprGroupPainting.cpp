@@ -1,0 +1,133 @@
+// Forms, transparency groups and soft masks.
+
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "foundation/GException.h"
+#include "foundation/GGuards.h"
+#include "model/content/GOContent.h"
+#include "model/content/GOForm.h"
+#include "model/content/GOProcessingContext.h"
+#include "model/content/GOSoftMaskDict.h"
+#include "renderer/GprColorantMap.h"
+#include "renderer/GprGeometry.h"
+#include "renderer/GprObjectBlender.h"
+
+namespace {
+
+GSharedObject<GOColorSpaceResource> GroupSpace(GOTransparencyGroup& group) {
+    GOColorSpaceResource* space = group.GetBlendColorSpace();
+    // A group can only blend where colours are a few process components.
+    const bool blends =
+        space && space->IsUniform() && (GOIsDeviceSpace(space->GetType()) || GOIsCIEBasedSpace(space->GetType()));
+    return GSharedObject<GOColorSpaceResource>(blends ? space : nullptr);
+}
+
+}  // namespace
+
+void GprObjectBlender::BeginForm(GOForm& form) {
+    const GprMask clip = ClipToForm(form);
+    if (clip->IsEmpty()) return;
+    clips_->Push(clip);
+    // A soft mask applies to a plain form as a whole, so such a form is painted as a group.
+    if (form.IsTransparencyGroup() || form.GetSoftMask()) {
+        PaintGroup(form, clip);
+    } else if (GOContent* content = form.GetContent()) {
+        GDepthGuard guard(tools_.depth, kMaxNestedForms);
+        if (guard) content->Accept(*this);
+    }
+    clips_->Pop();
+}
+
+GprMask GprObjectBlender::ClipToForm(GOForm& form) {
+    const GprMask clip = clips_->GetClipMask(form.GetClipGroup());
+    GprMask box = GMakeShared<GprScanlines>();
+    if (clip->IsEmpty() || !form.GetContent()) return box;
+    GOProcessingScope scope(*form.GetContent());
+    GRect bounds;
+    form.GetBBox(bounds);
+    tools_.rasterizer.TransformedRectangle(bounds, GetContextMatrix(), area_, *box);
+    return GprIntersectMasks(box, clip);
+}
+
+void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
+    const bool isolated = form.IsTransparencyGroup() && form.GetIsolated();
+    GprColorContext context = context_.Plain();
+    if (!isolated) {
+        // Inside a knockout group every object starts from what was there before the group.
+        context.backdrop = context_.knockout ? context_.backdrop : target_.get();
+    } else if (const auto space = GroupSpace(form)) {
+        context.space = space;
+        context.isOutputSpace = false;
+    }
+    context.knockout = form.IsTransparencyGroup() && form.GetKnockout();
+    const auto group = PaintWithChildBlender(*form.GetContent(), clip->GetBounds(), paintUnselected_, context,
+                                             override_ ? &*override_ : nullptr);
+    if (!group) return;
+    Composition how = CompositionOf(form, form.GetFillAlpha(), false);
+    ApplySoftMask(form, how.params);
+    target_->CompositeRasterThroughMask(*clip, *group, GprPaintSettings(form, true), how.params, how.mode, {});
+}
+
+void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& params) {
+    GOSoftMaskDict* dict = element.GetSoftMask();
+    if (!dict) return;
+    const bool toShape = element.GetAlphaIsShape();
+    GOProcessingScope owner(element);
+    GprSoftMask& last = tools_.softMask;
+    const GMatrix matrix = element.GetSoftMaskMatrix() * GetContextMatrix();
+    if (!(last.dict == dict) || !(last.matrix == matrix) || !(last.area == area_) || last.toShape != toShape ||
+        last.space != context_.space.Get()) {
+        GprSoftMask mask{GSharedObject<GOSoftMaskDict>(dict), matrix, area_, context_.space.Get(), toShape, nullptr, 1};
+        PaintSoftMask(*dict, toShape, mask);
+        last = std::move(mask);
+    }
+    params.softMask = last.raster;
+    (toShape ? params.outsideShape : params.outsideOpacity) = last.outside;
+}
+
+// A mask that can't be built is none.
+void GprObjectBlender::PaintSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result) try {
+    GOContent* content = mask.GetContent();
+    GOForm* group = content && content->GetCount() ? dynamic_cast<GOForm*>(content->GetAt(0)) : nullptr;
+    if (!group || !group->GetContent()) return;
+    GOProcessingScope maskScope(*content);
+    GOProcessingScope formScope(*group);
+
+    GprColorContext context = context_.Plain();
+    if (const auto space = GroupSpace(*group)) context.space = space;
+    context.isOutputSpace = false;
+    context.knockout = group->GetKnockout();
+
+    GRect bounds;
+    group->GetBBox(bounds);
+    GprPixelRect area;
+    {
+        GOProcessingScope scope(*group->GetContent());
+        area = GprIntersectRects(GetDeviceBox(bounds), area_);
+    }
+
+    GOFunction* transfer = mask.GetTransferFunction();
+    if (mask.IsAlpha()) {
+        result.outside = GprTransfer(transfer, 0);
+        auto raster = PaintWithChildBlender(*group->GetContent(), area, true, context, nullptr);
+        if (raster) raster->MakeAlphaMask(transfer, toShape);
+        result.raster = std::move(raster);
+        return;
+    }
+
+    GArray<double> numbers;
+    mask.GetBackdrop(numbers);
+    if (numbers.GetCount() != context.space->GetComponentCount()) {
+        numbers.RemoveAll();
+        context.space->CreateInitialValue()->GetComponents(numbers);
+    }
+    const std::vector<double> backdropColor(numbers.begin(), numbers.end());
+    result.outside = GprTransfer(transfer, GprLuminosity(backdropColor.data(), numbers.GetCount()));
+    const GprRaster backdrop(area, context, backdropColor);
+    context.backdrop = &backdrop;
+    auto raster = PaintWithChildBlender(*group->GetContent(), area, true, context, nullptr);
+    if (raster) raster->MakeLuminosityMask(transfer, backdropColor, toShape);
+    result.raster = std::move(raster);
+} catch (const GException&) {
+    result.raster = nullptr;
+    result.outside = 1;
+}

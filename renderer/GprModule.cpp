@@ -1,0 +1,24 @@
+#include "renderer/GprModule.h"
+
+#include "foundation/GStringTables.h"
+#include "visitors/GOVModule.h"
+
+namespace {
+
+int32_t starts = 0;
+
+constexpr GDefaultString kMessages[] = {{kGprMissingGlyphs, "Font has missing glyphs or font not found"}};
+
+}  // namespace
+
+void GprInitialize() {
+    if (starts == 0) {
+        GOVInitialize();
+        GRegisterDefaultStrings("enUS", "WinAnsiEncoding", kMessages, 1);
+    }
+    ++starts;
+}
+
+void GprTerminate() {
+    if (--starts == 0) GOVTerminate();
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "foundation/GException.h"
+
+// Counted start and stop of the renderer with all it stands on. A failed start throws and leaves nothing started.
+void GprInitialize();
+void GprTerminate();
+
+enum GprErrorCode : int32_t { kGprMissingGlyphs = 16000 };
+
+class GprSimpleException : public GSimpleException {
+  public:
+    using GSimpleException::GSimpleException;
+};

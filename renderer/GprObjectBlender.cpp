@@ -1,0 +1,87 @@
+#include "renderer/GprObjectBlender.h"
+
+#include "colour/spaces/GOPatternResource.h"
+#include "foundation/GGuards.h"
+#include "model/content/GOContent.h"
+#include "model/content/GOElement.h"
+#include "model/content/GOForm.h"
+#include "model/content/GOProcessingContext.h"
+#include "renderer/GprColorantMap.h"
+#include "renderer/GprGeometry.h"
+
+GprObjectBlender::GprObjectBlender(const GMatrix& pageMatrix, const GprPixelRect& area, const GprColorContext& context,
+                                   GprPaintTools& tools)
+    : pageMatrix_(pageMatrix), area_(area), context_(context), tools_(tools) {
+    // The contents of forms, patterns, glyphs and soft masks are entered from here, not by the walk.
+    strategy_.AddWantedClasses(GOTypeMask::OfClass(GOType::PageContent));
+    strategy_.RemoveWantedClasses(GOTypeMask::OfClass(GOType::SoftMaskContent));
+}
+
+GprObjectBlender::~GprObjectBlender() = default;
+
+GMatrix GprObjectBlender::GetContextMatrix() const {
+    return GOProcessingContext::GetPageLevelMatrix() * pageMatrix_;
+}
+
+GMatrix GprObjectBlender::GetDeviceMatrix(const GOElement& element) const {
+    return element.GetMatrix() * GetContextMatrix();
+}
+
+bool GprObjectBlender::IsPainted(const GOElement& element) const {
+    return paintUnselected_ || element.IsSelected();
+}
+
+GprPixelRect GprObjectBlender::GetDeviceBox(const GRect& box) const {
+    GRect mapped = box;
+    mapped.Transform(GetContextMatrix());
+    return GprPixelRectAround(mapped);
+}
+
+void GprObjectBlender::BeginTarget(const GprPixelRect& area) {
+    area_ = context_.backdrop ? GprIntersectRects(area, context_.backdrop->GetRect()) : area;
+    target_ = std::make_unique<GprRaster>(area_, context_);
+    clips_ = std::make_unique<GprClipManager>(pageMatrix_, area_, tools_.rasterizer);
+}
+
+void GprObjectBlender::BeginPageContent(GOContent&) {
+    BeginTarget(area_);
+}
+
+void GprObjectBlender::EndPageContent(GOContent&) {
+    EndTarget();
+}
+
+// A plain form is painted into the target that is there; only a child blender, which has none yet, makes one.
+void GprObjectBlender::BeginFormContent(GOContent&) {
+    if (!target_) BeginTarget(area_);
+}
+
+void GprObjectBlender::EndFormContent(GOContent&) {}
+
+void GprObjectBlender::BeginTilingPatternContent(GOContent&) {
+    BeginTarget(area_);
+}
+
+void GprObjectBlender::EndTilingPatternContent(GOContent&) {
+    EndTarget();
+}
+
+void GprObjectBlender::BeginType3GlyphContent(GOContent&) {
+    BeginTarget(area_);
+}
+
+void GprObjectBlender::EndType3GlyphContent(GOContent&) {
+    EndTarget();
+}
+
+std::unique_ptr<GprRaster> GprObjectBlender::PaintWithChildBlender(GOContent& content, const GprPixelRect& area,
+                                                                   bool paintUnselected, const GprColorContext& context,
+                                                                   const GprOverrideColor* overrideColor) {
+    GDepthGuard guard(tools_.depth, kMaxNestedForms);
+    if (!guard) return nullptr;
+    GprObjectBlender child(pageMatrix_, area, context, tools_);
+    child.paintUnselected_ = paintUnselected;
+    if (overrideColor) child.override_ = *overrideColor;
+    content.Accept(child);
+    return child.TakeRaster();
+}

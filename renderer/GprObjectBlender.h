@@ -1,0 +1,124 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "colour/spaces/GOColor.h"
+#include "model/content/GOProcessingStrategyDefault.h"
+#include "renderer/GprClipManager.h"
+#include "renderer/GprExceptionHandler.h"
+#include "renderer/GprPaintSettings.h"
+#include "renderer/GprPaintTools.h"
+#include "renderer/GprRaster.h"
+#include "visitors/GOVDefault.h"
+
+class GOElement;
+class GOPaintedElement;
+class GOShadingResource;
+class GOSoftMaskDict;
+class GOTextBase;
+class GOTextIterator;
+
+// A colour that replaces every plain colour, with the settings of the object that it belongs to.
+struct GprOverrideColor {
+    GOColor color;
+    GprPaintSettings settings;
+};
+
+// Paints page content into a raster over one rectangle of device pixels.
+//
+// The walk over a page hands it every element in order. An element becomes a coverage mask, the mask is clipped, and
+// the element's colour is composited through it. Transparency groups, soft masks and pattern cells are painted by
+// blenders of their own into rasters of their own, which then take an element's place here.
+//
+// At page level only selected elements are painted; inside patterns, soft masks and glyphs all are. The first failure
+// ends the page. What can't be painted because the file is damaged is settled in the layers below and arrives here as
+// an element that paints less.
+class GprObjectBlender : public GOVDefault {
+  public:
+    // The tools outlive the blender.
+    GprObjectBlender(const GMatrix& pageMatrix, const GprPixelRect& area, const GprColorContext& context,
+                     GprPaintTools& tools);
+    ~GprObjectBlender() override;
+
+    // What was painted; null when no content was entered.
+    std::unique_ptr<GprRaster> TakeRaster() { return std::move(target_); }
+
+    GOProcessingStrategy& GetProcessingStrategy() override { return strategy_; }
+    GOExceptionHandler& GetExceptionHandler() override { return handler_; }
+
+    void BeginPageContent(GOContent& content) override;
+    void EndPageContent(GOContent& content) override;
+    void BeginFormContent(GOContent& content) override;
+    void EndFormContent(GOContent& content) override;
+    void BeginTilingPatternContent(GOContent& content) override;
+    void EndTilingPatternContent(GOContent& content) override;
+    void BeginType3GlyphContent(GOContent& content) override;
+    void EndType3GlyphContent(GOContent& content) override;
+
+    void VisitPath(GOPath& path) override;
+    void VisitText(GOText& text) override;
+    void BeginForm(GOForm& form) override;
+
+  private:
+    // How an element, or a part of it, meets the raster.
+    struct Composition {
+        GprCompositeParams params;
+        GprBlendMode mode = GprBlendMode::Normal;
+        bool overprint = false;
+        int32_t overprintMode = 0;
+        double smoothness = -1;
+    };
+
+    // Frame (GprObjectBlender.cpp)
+    GMatrix GetContextMatrix() const;
+    GMatrix GetDeviceMatrix(const GOElement& element) const;
+    bool IsPainted(const GOElement& element) const;
+    void BeginTarget(const GprPixelRect& area);
+    void EndTarget() { clips_.reset(); }
+    GprPixelRect GetDeviceBox(const GRect& box) const;
+    std::unique_ptr<GprRaster> PaintWithChildBlender(GOContent& content, const GprPixelRect& area, bool paintUnselected,
+                                                     const GprColorContext& context,
+                                                     const GprOverrideColor* overrideColor);
+
+    // Elements and colours (GprElementPainting.cpp)
+    Composition CompositionOf(const GOElement& element, double alpha, bool overprint);
+    void CompositeElement(GOPaintedElement& element, const GprMask& fill, const GprMask& stroke);
+    void FillCoverage(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
+                      const Composition& how, GprRaster& target);
+    void PaintUniformColor(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
+                           const Composition& how, const GprOverprintSelection& selection, GprRaster& target);
+
+    // Text (GprTextPainting.cpp)
+    void PaintGlyphsAtOnce(GOText& text);
+    void PaintGlyphByGlyph(GOText& text);
+    const GprScanlines* GetGlyphMask(const GOTextBase& text, GOTextIterator& glyph, const GMatrix& matrix, int32_t& dx,
+                                     int32_t& dy);
+
+    // Groups and soft masks (GprGroupPainting.cpp)
+    GprMask ClipToForm(GOForm& form);
+    void PaintGroup(GOForm& form, const GprMask& clip);
+    void ApplySoftMask(GOElement& element, GprCompositeParams& params);
+    void PaintSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result);
+
+    GMatrix pageMatrix_;
+    GprPixelRect area_;
+    GprColorContext context_;
+    GprPaintTools& tools_;
+    GOProcessingStrategyDefault strategy_;
+    GprExceptionHandler handler_;
+    std::unique_ptr<GprRaster> target_;
+    std::unique_ptr<GprClipManager> clips_;  // while a content is open
+    std::optional<GprOverrideColor> override_;
+    bool paintUnselected_ = false;
+    GprScanlines scratch_;  // the mask of the glyph at hand when it isn't kept
+};
+
+// The first of the names that is a blend mode; Normal when none is.
+GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names);
+
+// Which channels of a raster an overprinting colour of a space paints. `constant` says that it is a plain colour, for
+// which overprint mode 1 leaves alone what is zero.
+GprOverprintSelection GprSelectChannels(bool overprint, int32_t overprintMode, bool constant,
+                                        const GSharedObject<GOColorSpaceResource>& space,
+                                        const GprColorContext& context);

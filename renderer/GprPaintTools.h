@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+
+#include "model/content/GOSoftMaskDict.h"
+#include "renderer/GprCoverageSum.h"
+#include "renderer/GprGlyphCache.h"
+#include "renderer/GprRaster.h"
+#include "renderer/GprRasterizer.h"
+
+// The soft mask painted last. Neighbouring elements share it as a rule.
+struct GprSoftMask {
+    GSharedObject<GOSoftMaskDict> dict;
+    GMatrix matrix;  // under which the mask was painted
+    GprPixelRect area;
+    const void* space = nullptr;  // the blending space that it inherits
+    bool toShape = false;
+
+    std::shared_ptr<const GprRaster> raster;  // null: a mask that hides nothing or, outside its group, all alike
+    double outside = 1;                       // its value outside the raster
+};
+
+// What all blenders of one rendered image share: working memory and everything that is worth keeping from one element,
+// group, pattern cell or glyph to the next.
+struct GprPaintTools {
+    GprRasterizer rasterizer;
+    GprCoverageSum glyphs;
+    GprGlyphCache glyphCache;
+    bool tolerateMissingGlyphs = false;
+    GprSoftMask softMask;
+    int32_t depth = 0;  // of contents painted inside contents
+};

@@ -1,0 +1,106 @@
+#include "renderer/GprRenderedImage.h"
+
+#include <algorithm>
+
+#include "colour/spaces/GOColorInfoReport.h"
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "model/document/GOPage.h"
+#include "renderer/GprGeometry.h"
+#include "renderer/GprObjectBlender.h"
+#include "renderer/GprProfileCache.h"
+#include "visitors/GOVGatherColorInfo.h"
+
+namespace {
+
+constexpr int64_t kBandSamples = 0x1400000;
+
+}  // namespace
+
+GprRenderedImage::GprRenderedImage(const GSharedObject<GOPage>& page, const GRect& box, int32_t width, int32_t height,
+                                   const GSharedObject<GOColorSpaceResource>& space,
+                                   std::unique_ptr<GOColorValue> background, bool tolerateMissingGlyphs)
+    : page_(page),
+      matrix_(page->GetPageMatrix() * GprBoxToPixelMatrix(box, std::max(width, 1), std::max(height, 1))),
+      rect_{0, 0, std::max(width, 1), std::max(height, 1)},
+      space_(space),
+      background_(std::move(background)),
+      profiles_(std::make_shared<GprProfileCache>()) {
+    tools_.tolerateMissingGlyphs = tolerateMissingGlyphs;
+    if (background_) return;
+    if (GOColorSpaceResource* own = page->GetBlendColorSpace()) space_ = GSharedObject<GOColorSpaceResource>(own);
+}
+
+GprRenderedImage::~GprRenderedImage() = default;
+
+const GSharedObject<GprColorantMap>& GprRenderedImage::GetColorantMap() {
+    if (!colorants_) {
+        GOColorInfoReport report(GOColorInfoReport::kSpacesOnly);
+        GOVGatherColorInfo gatherer(report, true, true, false, true);
+        page_->Accept(gatherer);
+        colorants_ = GMakeShared<GprColorantMap>(report);
+    }
+    return colorants_;
+}
+
+void GprRenderedImage::ReadSamples(int64_t first, int64_t end, std::vector<double>& out) {
+    out.clear();
+    while (first < end) {
+        if (!BandHolds(first)) RenderBand(first);
+        const GprPixelRect& band = band_->GetRect();
+        const size_t start =
+            band_->IndexOf(static_cast<int32_t>(first % rect_.Width()), static_cast<int32_t>(first / rect_.Width()));
+        // A band narrower than the picture holds a part of one row; all others hold whole rows.
+        const int64_t count = std::min(end - first, static_cast<int64_t>(band_->GetPixelCount() - start));
+        band_->AppendSamples(start, start + static_cast<size_t>(count), out);
+        first += count;
+        if (band.IsEmpty()) return;
+    }
+}
+
+bool GprRenderedImage::BandHolds(int64_t index) const {
+    if (!band_) return false;
+    const GprPixelRect& band = band_->GetRect();
+    const int64_t first = int64_t{band.y0} * rect_.Width() + band.x0;
+    return index >= first && index < first + static_cast<int64_t>(band_->GetPixelCount());
+}
+
+GprPixelRect GprRenderedImage::GetBandRect(int64_t index, int64_t channels) const {
+    const int64_t x = index % rect_.Width(), y = index / rect_.Width(), perRow = rect_.Width() * channels;
+    const auto narrow = [](int64_t value) { return static_cast<int32_t>(value); };
+    if (perRow <= kBandSamples) {
+        return {0, narrow(y), rect_.x1, narrow(std::min<int64_t>(y + kBandSamples / perRow, rect_.y1))};
+    }
+    return {narrow(x), narrow(y), narrow(std::min<int64_t>(x + kBandSamples / channels, rect_.x1)), narrow(y + 1)};
+}
+
+void GprRenderedImage::RenderBand(int64_t index) {
+    band_.reset();
+    GprColorContext output;
+    output.space = space_;
+    output.isOutputSpace = true;
+    output.colorants = GetColorantMap();
+    output.profiles = profiles_;
+    const GprPixelRect area = GetBandRect(index, space_->GetComponentCount() + colorants_->GetSpotCount());
+
+    GprColorContext page = output;
+    page.knockout = page_->IsTransparencyGroup() && page_->GetKnockout();
+    GOColorSpaceResource* own = background_ ? page_->GetBlendColorSpace() : nullptr;
+    if (own && own->IsUniform()) {
+        page.space = GSharedObject<GOColorSpaceResource>(own);
+        page.isOutputSpace = false;
+    }
+
+    GprObjectBlender blender(matrix_, area, page, tools_);
+    page_->Accept(blender);
+    std::unique_ptr<GprRaster> painted = blender.TakeRaster();
+    if (!painted) painted = std::make_unique<GprRaster>(area, page);
+    if (!background_) {
+        band_ = std::move(painted);
+        return;
+    }
+    GArray<double> color;
+    background_->GetComponents(color);
+    auto band = std::make_unique<GprRaster>(area, output, std::vector<double>(color.begin(), color.end()));
+    band->CompositeRaster(*painted, GprPaintSettings::ForBackground(), {}, GprBlendMode::Normal, {});
+    band_ = std::move(band);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "foundation/GBuffer.h"
+#include "foundation/GInStream.h"
+
+class GprRenderedImage;
+
+// A rendered image as bytes, pixel after pixel. Reading is what makes the page be painted. The image outlives the
+// stream.
+class GprRenderedImageByteStream : public GInStream {
+  public:
+    // A request is filled completely until the image ends; -1 then.
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  protected:
+    explicit GprRenderedImageByteStream(GprRenderedImage& image);
+    GprRenderedImageByteStream(const GprRenderedImageByteStream&) = default;
+
+    virtual int32_t GetBytesPerPixel() const = 0;
+    // Appends the bytes of the pixels whose samples are given.
+    virtual void AppendBytes(const std::vector<double>& samples, GBuffer& out) = 0;
+
+    GprRenderedImage& image_;
+    int32_t processCount_;
+
+  private:
+    int64_t position_ = 0;  // index of the next pixel
+    GBuffer pending_;       // bytes of a pixel that a request cut in two
+    std::vector<double> samples_;
+};
+
+// One byte for each component of the image's colour space. Spot colours are folded into the process colour.
+class GprRenderedImageOutputPreviewStream : public GprRenderedImageByteStream {
+  public:
+    explicit GprRenderedImageOutputPreviewStream(GprRenderedImage& image) : GprRenderedImageByteStream(image) {}
+    std::unique_ptr<GInStream> Clone() override;
+
+  protected:
+    int32_t GetBytesPerPixel() const override { return processCount_; }
+    void AppendBytes(const std::vector<double>& samples, GBuffer& out) override;
+};

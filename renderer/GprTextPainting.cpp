@@ -1,0 +1,96 @@
+// Text.
+//
+// Nearly all text is filled with one colour. Its glyphs are united into one mask and painted at once, which is also
+// what text knockout means: no place of a text is painted twice. Only text that strokes, or fills with something else
+// than a plain colour, or wants its glyphs to overlap, is painted glyph by glyph.
+
+#include "foundation/GCharCode.h"
+#include "foundation/GGuards.h"
+#include "model/content/GOText.h"
+#include "model/content/GOTextIterator.h"
+#include "model/resources/GOFontResource.h"
+#include "renderer/GprObjectBlender.h"
+#include "renderer/GprOutlines.h"
+
+namespace {
+
+// Names a code of up to three bytes; longer ones only occur in fonts with strange encodings.
+bool PackCode(const GCharCode& code, uint32_t& packed) {
+    packed = 1u << 8 * std::min(code.GetLength(), 3) | code.GetValue();
+    return code.GetLength() <= 3;
+}
+
+bool HasPlainFill(const GOText& text) {
+    const GOColorSpaceResource* space = text.GetFillColor().GetColorSpace();
+    return space && space->IsUniform();
+}
+
+}  // namespace
+
+void GprObjectBlender::VisitText(GOText& text) {
+    if (!IsPainted(text) || (!text.IsTextFilled() && !text.IsTextStroked())) return;
+    const bool overlaps = !text.GetTextKnockout() && text.GetFillAlpha() != 1;
+    if (text.IsTextStroked() || overlaps || !HasPlainFill(text)) return PaintGlyphByGlyph(text);
+    PaintGlyphsAtOnce(text);
+}
+
+void GprObjectBlender::PaintGlyphsAtOnce(GOText& text) {
+    const GMatrix matrix = GetDeviceMatrix(text);
+    tools_.glyphs.Begin(area_);
+    for (GOTextIterator glyph(text); glyph.Next();) {
+        int32_t dx = 0, dy = 0;
+        if (const GprScanlines* mask = GetGlyphMask(text, glyph, matrix, dx, dy)) tools_.glyphs.Add(*mask, dx, dy);
+    }
+    GprMask fill = GMakeShared<GprScanlines>();
+    tools_.glyphs.Take(*fill);
+    CompositeElement(text, fill, GMakeShared<GprScanlines>());
+}
+
+const GprScanlines* GprObjectBlender::GetGlyphMask(const GOTextBase& text, GOTextIterator& glyph, const GMatrix& matrix,
+                                                   int32_t& dx, int32_t& dy) {
+    GOFontResource* font = text.GetFont();
+    if (!font) return nullptr;
+    GMatrix fontMatrix{0.001, 0, 0, 0.001, 0, 0};
+    font->GetFontMatrix(fontMatrix);
+    const GMatrix toDevice = fontMatrix * glyph.GetGlyphMatrix() * matrix;
+
+    GCharCode code;
+    glyph.GetCharCode(code);
+    uint32_t packed = 0;
+    GprGlyphCache::Place place;
+    const bool kept = PackCode(code, packed) && tools_.glyphCache.Locate(*font, packed, toDevice, place);
+    if (kept) {
+        dx = place.x, dy = place.y;
+        if (const GprScanlines* known = tools_.glyphCache.Find(place)) return known;
+    }
+
+    GprPathStorage outline(GprScaleOf(matrix));
+    GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
+    GWorkBudget::SpendPixels(static_cast<int64_t>(outline.GetVertices().size()));
+    if (!kept) {
+        tools_.rasterizer.Fill(outline, matrix, false, area_, scratch_);
+        return &scratch_;
+    }
+    GprScanlines& mask = tools_.glyphCache.Add(*font, place);
+    // The outline stands where the glyph does; the mask stands at the origin.
+    GMatrix atOrigin = matrix;
+    atOrigin.e += place.matrix.e - toDevice.e, atOrigin.f += place.matrix.f - toDevice.f;
+    tools_.rasterizer.Fill(outline, atOrigin, false, {-256, -256, 256, 256}, mask);
+    return &mask;
+}
+
+void GprObjectBlender::PaintGlyphByGlyph(GOText& text) {
+    const GMatrix matrix = GetDeviceMatrix(text);
+    const double scale = GprScaleOf(matrix);
+    std::vector<std::pair<GprMask, GprMask>> masks;
+    for (GOTextIterator glyph(text); glyph.Next();) {
+        GprPathStorage outline(scale);
+        GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
+        GWorkBudget::SpendPixels(static_cast<int64_t>(outline.GetVertices().size()));
+        GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
+        if (text.IsTextFilled()) tools_.rasterizer.Fill(outline, matrix, false, area_, *fill);
+        if (text.IsTextStroked()) tools_.rasterizer.Stroke(outline, matrix, GprStrokeStyleOf(text), area_, *stroke);
+        if (!fill->IsEmpty() || !stroke->IsEmpty()) masks.emplace_back(std::move(fill), std::move(stroke));
+    }
+    for (const auto& [fill, stroke] : masks) CompositeElement(text, fill, stroke);
+}

@@ -1,0 +1,103 @@
+#include "tools/pagepreview/GPreviewJob.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "filters/GDCTEncode.h"
+#include "foundation/GGuards.h"
+#include "foundation/GUTF8Encoding.h"
+#include "model/content/GOProcessingContext.h"
+#include "model/document/GODocument.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/GOPage.h"
+#include "platform/GCopyStream.h"
+#include "platform/GFileOutStream.h"
+#include "platform/GFileSystem.h"
+#include "renderer/GprRenderedImage.h"
+#include "renderer/GprRenderedImageByteStream.h"
+#include "visitors/GOVSelectOperator.h"
+
+namespace {
+
+constexpr int32_t kThumbnailSide = 128;
+constexpr int32_t kQuality = 100;  // the encoder goes no further than 95
+constexpr int32_t kDuplicateItem = 40015;
+
+struct Size {
+    int32_t width, height;
+};
+
+std::string ToUTF8(const GString& text) {
+    GBuffer bytes;
+    text.Encode(bytes, GUTF8Encoding::GetGlobal());
+    return std::string(bytes.GetView());
+}
+
+GRect BoxOf(const GOPage& page) {
+    const GRect box = page.GetBox(GOBox::Crop, true, GOPageSpace::Page);
+    const bool usable = box.GetWidth() > 0 && box.GetHeight() > 0 && std::isfinite(box.GetWidth() + box.GetHeight());
+    return usable ? box : GRect{0, 0, 612, 792};
+}
+
+// The longer side of the picture is that of the thumbnail.
+Size SizeOf(const GRect& box) {
+    const double width = box.GetWidth(), height = box.GetHeight();
+    if (height > width) return {std::max(1, GToInt32(width * kThumbnailSide / height)), kThumbnailSide};
+    return {kThumbnailSide, std::max(1, GToInt32(height * kThumbnailSide / width))};
+}
+
+}  // namespace
+
+void GPrintException(const GException& exception) {
+    std::printf("    Exception: %s:\n", ToUTF8(exception.GetFullMessageText()).c_str());
+}
+
+bool GPreviewJob::Run() const {
+    try {
+        if (!GFileSystem::IsExistingFile(input)) {
+            std::printf("file/folder does not exist: %s\n", ToUTF8(input.GetDisplayPath()).c_str());
+            return false;
+        }
+    } catch (const GException& exception) {
+        std::printf("%s", ToUTF8(exception.GetFullMessageText()).c_str());
+        return false;
+    }
+    std::printf("Processing %s\n", ToUTF8(input.GetFileName()).c_str());
+    try {
+        GODocument document(input);
+        const GSharedObject<GOPage> page = document.GetPage(0);
+        try {
+            GOProcessingScope documentScope(document);
+            GOProcessingScope pageScope(*page);
+            WriteThumbnail(*page);
+            return true;
+        } catch (const GException& exception) {
+            std::printf("    Exception on page %d: %s:\n", 0, ToUTF8(exception.GetFullMessageText()).c_str());
+        }
+    } catch (const GException& exception) {
+        GPrintException(exception);
+    }
+    return false;
+}
+
+void GPreviewJob::WriteThumbnail(GOPage& page) const {
+    // The page's objects are read from the input until the last row is written.
+    if (GFileSystem::IsExistingFile(output) && GFileSystem::IsSameFile(input, output)) {
+        throw GSimpleException(kDuplicateItem);
+    }
+    // The renderer paints what is selected. This also parses the page.
+    GOVSelectOperator selector(GOVSelectOperator::kSelect);
+    page.Accept(selector);
+
+    const GRect box = BoxOf(page);
+    const Size size = SizeOf(box);
+    const GSharedObject<GOColorSpaceResource> space(GOObjectFactory::Get()->GetDeviceRGB());
+    GprRenderedImage image(GSharedObject<GOPage>(&page), box, size.width, size.height, space,
+                           std::make_unique<GORGBValue>(1.0, 1.0, 1.0), true);
+    GDCTEncode encoder(std::make_unique<GprRenderedImageOutputPreviewStream>(image), size.width, size.height,
+                       space->GetComponentCount(), -1, kQuality);
+    GFileOutStream file(output, true);
+    GCopyStream(encoder, file);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/GPathName.h"
+
+class GException;
+class GOPage;
+
+// One thumbnail: what it is made of and where it goes.
+struct GPreviewJob {
+    GPathName input;
+    GPathName output;
+
+    // Makes it. Failures are printed and answered by false.
+    bool Run() const;
+
+  private:
+    void WriteThumbnail(GOPage& page) const;
+};
+
+void GPrintException(const GException& exception);

@@ -1,0 +1,86 @@
+#include "tools/pagepreview/GPreviewSession.h"
+
+#include <memory>
+
+#include "colour/management/GCColorManipulation.h"
+#include "colour/management/GCICCProfileCache.h"
+#include "fonts/access/GFFileManager.h"
+#include "foundation/GException.h"
+#include "model/resources/GOFontManager.h"
+#include "platform/GFileSystem.h"
+#include "renderer/GprModule.h"
+#include "tools/pagepreview/GPreviewJob.h"
+#include "visitors/GOErrorReporterConsole.h"
+
+namespace {
+
+GPathName Beside(const char* relative) {
+    return GFileSystem::GetExecutablePath().GetParent().Combine(relative);
+}
+
+void SetUpFonts() {
+    auto files = std::make_unique<GFFileManager>();
+    GPathName folder = Beside("Resources/CMaps");
+    files->AddFolder(folder);
+    folder.SetBaseName("Fonts");
+    files->AddFolder(folder);
+    GOFontManager::Get()->PushFileManager(std::move(files), false);
+}
+
+struct GenericProfile {
+    const char* file;
+    GCColorFamily family;
+    bool isTarget;  // also what colours are converted to
+};
+
+constexpr GenericProfile kProfiles[] = {
+    {"Generic Gray Profile.icc", GCColorFamily::Gray, false},
+    {"Generic RGB Profile.icc", GCColorFamily::RGB, true},
+    {"Generic CMYK Profile.icc", GCColorFamily::CMYK, false},
+    {"Generic Lab Profile.icc", GCColorFamily::Lab, false},
+};
+
+void ConfigureColorStack(GCColorManipulation& colors, bool otherObjects) {
+    colors.SetEngineType(GCEngineType::LittleCMS);
+    colors.SetRenderingIntent(0, otherObjects);
+    colors.SetBlackPointCompensation(true);
+    const GPathName folder = Beside("Resources/ICCProfiles/Generic");
+    const GPathName xyz = folder.Combine("Generic XYZ Profile.icc");
+    if (GFileSystem::IsFile(xyz)) colors.SetXYZProfile(GCICCProfileCache::Get()->GetProfileFromPath(xyz));
+    for (const GenericProfile& profile : kProfiles) {
+        const GPathName path = folder.Combine(profile.file);
+        if (!GFileSystem::IsFile(path)) continue;
+        for (const bool source : {true, false}) {
+            if (!source && !profile.isTarget) continue;
+            colors.SetDefaultProfilePath(profile.family, path, source, otherObjects);
+            colors.SetDefaultProfileState(profile.family, source, GCProfileState::Set, otherObjects);
+        }
+    }
+}
+
+void SetUpColor() {
+    GCInitColorManagement();
+    GCColorManipulation& colors = *GCGetColorManipulation();
+    colors.PushSettings();
+    ConfigureColorStack(colors, false);
+    ConfigureColorStack(colors, true);
+}
+
+}  // namespace
+
+GPreviewSession::GPreviewSession() {
+    GprInitialize();
+    GOErrorReporter::Set(std::make_unique<GOErrorReporterConsole>());
+    SetUpFonts();
+    SetUpColor();
+}
+
+void GPreviewSession::End() try {
+    GCGetColorManipulation()->PopSettings();
+    GCTermColorManagement();
+    GOFontManager::Get()->PopFileManager();
+    GOErrorReporter::Set(nullptr);
+    GprTerminate();
+} catch (const GException& exception) {
+    GPrintException(exception);
+}

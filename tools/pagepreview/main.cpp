@@ -1,0 +1,62 @@
+// pagepreview INPUT OUTPUT: writes a thumbnail of a PDF's first page as a JPEG file. The host program starts it with
+// both paths scrambled and reads its standard output and exit code: 0 when the picture was written, 1 otherwise.
+
+#include <cstdio>
+#include <exception>
+
+#include "filters/GLibrary.h"
+#include "foundation/GException.h"
+#include "foundation/GGuards.h"
+#include "foundation/GProtectedText.h"
+#include "platform/GCommandArgs.h"
+#include "tools/pagepreview/GPreviewJob.h"
+#include "tools/pagepreview/GPreviewSession.h"
+
+namespace {
+
+bool ReadArguments(int argc, char** argv, GPreviewJob& job) {
+    const GCommandArgs arguments(argc, argv, true);
+    if (arguments.GetArguments().GetCount() != 3) {
+        std::puts("Not valid command line parameters.");
+        return false;
+    }
+    job.input.SetDisplayPath(GDecodeProtectedText(arguments.GetArguments()[1]));
+    job.output.SetDisplayPath(GDecodeProtectedText(arguments.GetArguments()[2]));
+    if (job.input.IsEmpty() || job.output.IsEmpty()) {
+        std::puts("Input or output file is not specified.");
+        return false;
+    }
+    return true;
+}
+
+int Run(int argc, char** argv) {
+    GWorkBudget budget(kMaxOperations, kMaxDecodedBytes, kMaxPixels);
+    GPreviewJob job;
+    const bool valid = ReadArguments(argc, argv, job);
+    GPreviewSession session;
+    const int code = valid && job.Run() ? 0 : 1;
+    session.End();
+    return code;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    int code = 1;
+    if (!GLibraryInitialize()) {
+        std::puts("    Exception: the library could not be started:");
+        return code;
+    }
+    try {
+        code = Run(argc, argv);
+    } catch (const GException& exception) {
+        GPrintException(exception);
+    } catch (const std::exception& exception) {
+        std::printf("    Exception: %s:\n", exception.what());
+    }
+    try {
+        GLibraryTerminate();
+    } catch (const GException&) {
+    }
+    return code;
+}
