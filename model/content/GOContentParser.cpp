@@ -239,10 +239,10 @@ void GOContentParser::ApplyMarkedContent(GOContentObject& object) {
     for (size_t i = marks_.size() - 1; i > 0 && !marks_[i].used; --i) marks_[i].used = true;
 }
 
-void GOContentParser::AddTextClip(GOTextClippingGroup* group) {
-    group->SetCompatibilityDepth(compatibilityDepth_);
-    group->SetParent(content_);
-    GetGraphicsState().AddClip(*group);
+void GOContentParser::AddTextClip(GOClippingObject* clip) {
+    clip->SetCompatibilityDepth(compatibilityDepth_);
+    clip->SetParent(content_);
+    GetGraphicsState().AddClip(*clip);
 }
 
 void GOContentParser::ReportColorUse(int32_t bits) {

@@ -23,7 +23,7 @@ class GOContentObject;
 class GOInlineImage;
 class GOMarkedContentState;
 class GOResourceManager;
-class GOTextClippingGroup;
+class GOClippingObject;
 class GOTextParser;
 
 // Reads content streams into a content, one object for each thing painted, with the state in force where it stands.
@@ -49,13 +49,14 @@ class GOContentParser {
     void RequireOperands(int32_t numbers, int32_t strings) const { operands_.Require(numbers, strings); }
     double PopNumber() { return operands_.PopNumber(); }
     GBuffer PopString() { return operands_.PopString(); }
+    bool HasArrayOnTop() const { return operands_.GetTopKind() == GOOperandStack::Kind::ArrayEnd; }
     void PopArray(GOOperandArray& array) { operands_.PopArray(array); }
     void PushNumber(double number) { operands_.PushNumber(number); }
     void PushString(const GBuffer& string) { operands_.PushString(string); }
 
     void AddObject(std::unique_ptr<GOContentObject> object);
     void ApplyMarkedContent(GOContentObject& object);
-    void AddTextClip(GOTextClippingGroup* group);
+    void AddTextClip(GOClippingObject* clip);
     // Bits: 1 for a fill, 2 for a stroke. What the content paints with a colour that it didn't set, it takes from where
     // it is drawn.
     void ReportColorUse(int32_t bits);

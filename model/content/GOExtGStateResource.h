@@ -15,7 +15,7 @@ class GOSoftMaskDict;
 // An extended graphics-state dictionary. All values live in the dictionary; the setters write single entries of it.
 class GOExtGStateResource : public GOResource {
   public:
-    explicit GOExtGStateResource(const GAObject& dict);
+    explicit GOExtGStateResource(const GADict& dict);
     GOExtGStateResource(const GOExtGStateResource& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ExtGStateResource); }
@@ -49,5 +49,12 @@ class GOExtGStateResource : public GOResource {
     void SetHalftonePhase(int32_t x, int32_t y);
 
   private:
+    void PutBool(const char* key, bool value);
+    void PutNumber(const char* key, double value);
+    void PutName(const char* key, const GBuffer& name);
+    void PutCopy(const char* key, GAObject object, bool isInline);
+    // The newer of two keys takes the name that unsets a function.
+    void PutFunction(const char* key, const char* newerKey, GOFunction* function);
+
     GADict dict_;
 };

@@ -37,8 +37,8 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     void GetBounds(GRect& bounds, int32_t space) const override;
     bool IntersectsQuadrilateral(const GOQuadrilateral& area) const override;
 
-    // Null for a use without a usable resource.
-    GOFormResource* GetFormResource() const;
+    // Throws GAExWrongObjectType for a use without a form's resource.
+    GOFormResource& GetFormResource() const;
     // Drops what was derived from the old one.
     void SetResource(GOXObjectResource* resource) override;
 
@@ -55,6 +55,7 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     // The state its content starts from.
     void GetFormGraphicsState(GOGraphicsState& state) const;
     void GetInitialGraphicsState(GOGraphicsState& state) override { GetFormGraphicsState(state); }
+    GMatrix GetContentMatrix() const override;
 
     // Colours that the content paints with but doesn't set: it takes them from where the form is drawn.
     enum InheritedColors : int32_t { kInheritsFill = 1, kInheritsStroke = 2 };
@@ -81,9 +82,8 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     bool GetIsolated() const override;
     void SetIsolated(bool on) override;
 
-    // Only a content that was changed, and parsed to its end, is written.
-    bool NeedsRegeneration() const;
-    void RegenerateContent(bool compress);
+    // False inside itself, and deeper than forms are nested.
+    bool MayBeEntered() const;
 
   private:
     template <class Change>

@@ -20,6 +20,11 @@ double GetScale(const GMatrix& matrix) {
 
 }  // namespace
 
+const GOTypeMask& GOGetColorSpaceTypeMask() {
+    static constexpr GOTypeMask mask = GOTypeMask(GOType::ColorSpaces) | GOType::TilingPatternContent;
+    return mask;
+}
+
 GOPaintedElement::GOPaintedElement() : GOPaintedElement(*GOGraphicsState::GetDefault()) {}
 
 GOPaintedElement::GOPaintedElement(const GOGraphicsState& state)

@@ -11,6 +11,9 @@ class GOColorState;
 class GOColorValue;
 class GOLineState;
 
+// The kinds whose visit makes an element show its colour spaces: these, and the content of tiling patterns.
+const GOTypeMask& GOGetColorSpaceTypeMask();
+
 // What paths and texts have in common: an element that is painted with colours and lines. The line state also says what
 // is filled and what is stroked.
 class GOPaintedElement : public GOElement {

@@ -24,7 +24,6 @@ class GOPath : public GOPaintedElement, public GOPathBase {
     bool IntersectsQuadrilateral(const GOQuadrilateral& area) const override;
     const GMatrix& GetMatrix() const override { return GOElement::GetMatrix(); }
     void SetMatrix(const GMatrix& matrix) override;
-    void SetGraphicsState(const GOGraphicsState& state) override;
 
     using GOPathBase::GetOwnerObject;
     GOContentObject* GetOwnerObject() override { return this; }

@@ -19,6 +19,8 @@ class GOQuadrilateral {
     GPoint& operator[](int corner) { return corners_[corner]; }
     const GPoint& operator[](int corner) const { return corners_[corner]; }
 
+    friend bool operator==(const GOQuadrilateral&, const GOQuadrilateral&) = default;
+
     bool ContainsPoint(const GPoint& point) const;
     bool ContainsRect(const GRect& rect) const;
     // True when edges cross: not when one lies inside the other.

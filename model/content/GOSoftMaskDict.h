@@ -10,6 +10,7 @@
 #include "model/content/GOGraphicsState.h"
 #include "pdf/objects/GADict.h"
 
+class GOFormResource;
 class GOSoftMaskDict;
 class GOXObjectResource;
 
@@ -44,6 +45,7 @@ class GOSoftMaskDict : public GRefCount, public GFastAllocatable, public GOConta
     GOContent* GetContent() override;
     GOResourceManager* GetResourceManager() override { return nullptr; }
     void GetInitialGraphicsState(GOGraphicsState& state) override { state = state_; }
+    GMatrix GetContentMatrix() const override;
 
     bool IsAlpha() const;
     void SetAlpha(bool alpha);
@@ -65,10 +67,10 @@ class GOSoftMaskDict : public GRefCount, public GFastAllocatable, public GOConta
 
     GADict GetDict() const { return dict_; }
 
-    // Writes a changed group as a new stream.
-    void WriteBack();
-
   private:
+    // Null when the group is no form.
+    GOFormResource* FindForm();
+
     GADict dict_;
     GSharedObject<GOXObjectResource> group_;
     GSharedObject<GOFunction> transfer_;

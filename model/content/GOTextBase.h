@@ -110,11 +110,12 @@ class GOTextBase {
     GOTextBase& operator=(const GOTextBase&) = delete;
 
     void ForgetBounds() { boundsKnown_ = false; }
+    // Whether a glyph painted as the state says meets the area.
+    bool HitsGlyph(const GOQuadrilateral& area, const GOGraphicsState& state) const;
 
   private:
-    GOTextState& UnshareTextState();
     void ForgetGlyphs();
-    void ComputeBounds() const;
+    GOQuadrilateral ComputeQuadrilateral() const;
 
     std::unique_ptr<GOTextImp> imp_;
     GSharedObject<GOTextState> text_;

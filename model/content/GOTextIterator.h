@@ -3,14 +3,13 @@
 #include <cstdint>
 #include <memory>
 
+#include "fonts/access/GFGlyph.h"
 #include "foundation/GBuffer.h"
+#include "foundation/GCharCode.h"
 #include "foundation/GMatrix.h"
 
-class GCharCode;
-class GFGlyph;
 class GOFontResource;
 class GOTextBase;
-class GPathData;
 
 // One way of walking a text: by the kind of its font. This base serves a text without a usable font and has no glyphs.
 //
@@ -26,12 +25,12 @@ class GOTextIteratorImp {
 
     virtual bool Next() { return false; }
     // Null when the glyph has none. Lent until the next call.
-    virtual const GPathData* GetGlyphOutline() { return nullptr; }
+    const GPathData* GetGlyphOutline();
     virtual void GetCharCode(GCharCode&) const {}
     // -1 when the font has no glyph for the code.
     int32_t GetGlyphID() const;
     // 0 the code has a glyph, 1 there is no font, 2 there is no glyph.
-    virtual int32_t GetGlyphStatus() const { return 1; }
+    int32_t GetGlyphStatus() const;
     // Whether the current run holds bytes that are no codes of the font.
     virtual bool HasDecodeError() const { return false; }
     // Of the current code in its run.
@@ -71,30 +70,27 @@ class GOTextIteratorImp {
     double wordSpacing_;
     double scaling_;
     double rise_;
+
+  private:
+    GCharCode loadedCode_;  // the code whose glyph this is
+    GFGlyph glyph_;
 };
 
 // Fonts with one byte for a code.
 class GOSimpleTextIteratorImp : public GOTextIteratorImp {
   public:
-    explicit GOSimpleTextIteratorImp(const GOTextBase& text);
-    ~GOSimpleTextIteratorImp() override;
+    using GOTextIteratorImp::GOTextIteratorImp;
 
     bool Next() override;
-    const GPathData* GetGlyphOutline() override;
     void GetCharCode(GCharCode& code) const override;
-    int32_t GetGlyphStatus() const override;
     int32_t GetCodeOffset() const override { return position_; }
 
   protected:
     void BeginRun() override;
 
   private:
-    void LoadMetrics();
-
     int32_t position_ = 0;
     uint8_t code_ = 0;
-    int32_t loadedCode_ = -1;
-    std::unique_ptr<GFGlyph> glyph_;  // of the loaded code; none until an outline is asked for
 };
 
 // A walk over the glyphs of a text:

@@ -43,19 +43,19 @@ class GOSimpleTextParser : public GOTextParser {
   private:
     void BeginTextObject();
     void EndTextObject();
-    void MoveLine(double tx, double ty);
+    void MoveLine();
     void NextLine();
+    void SetMatrix();
     void SetLineMatrix(const GMatrix& matrix);
 
-    GOText& GetOrCreateText();
     void ShowString();
     void ShowStringWithSpacing();
     void ShowArray();
     void AddRun(const GBuffer& bytes);
 
-    // The clipping copy of the text, appended to the group of this text object.
-    GOClipText* AddClipText(GOText& text);
-    void FinishAt(const GOTextBase& text);
+    // The clipping copy of the text, which belongs to the group of this text object.
+    GOClipText& AddClipText(const GOText& text);
+    void AddText();
 
     GOContentParser& parser_;
     GOContentLexer& lexer_;
@@ -64,6 +64,7 @@ class GOSimpleTextParser : public GOTextParser {
     GMatrix textMatrix_;
     GMatrix lineMatrix_;
     const GOTextBase* endOf_ = nullptr;
-    double pendingAdjustment_ = 0;
+    double pendingAdjustment_ = 0;  // numbers of arrays that no string has followed yet
+    GPoint lastMove_;
     int32_t textObjectID_ = 0;
 };

@@ -32,5 +32,8 @@ class GOXObjectResource : public GOResource {
     const GAStream& GetStream() const { return stream_; }
 
   protected:
+    // Makes a copy known to the object factory.
+    static std::unique_ptr<GOObject> Register(std::unique_ptr<GOXObjectResource> copy);
+
     GAStream stream_;
 };

@@ -34,6 +34,8 @@ class GOFontResource : public GOResource {
     // The height of an "M" in glyph space.
     virtual double GetMHeight() = 0;
 
+    // -1 when the font has no glyph for the code.
+    virtual int32_t GetGlyphID(const GCharCode& code) = 0;
     // False when there is no font.
     virtual bool FillGlyph(const GCharCode& code, GFGlyph& glyph) = 0;
     // 0 the code has a glyph of its own, 1 there is no font, 2 there is no glyph.

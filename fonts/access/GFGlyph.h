@@ -1,0 +1,32 @@
+#pragma once
+
+#include "foundation/GPathData.h"
+#include "foundation/GRefCount.h"
+
+// The outline and the metrics of one glyph, in a space where 1000 units make the font size.
+class GFGlyphImp : public GRefCount, public GFastAllocatable {
+  public:
+    GPathData outline;
+    GRect box;
+    double advanceWidth = 0;
+};
+
+// A counted handle of a glyph; may be empty.
+class GFGlyph {
+  public:
+    GFGlyph() = default;
+    explicit GFGlyph(GFGlyphImp* imp) : imp_(imp) {}
+
+    bool IsValid() const { return static_cast<bool>(imp_); }
+    bool IsSame(const GFGlyph& other) const { return imp_ == other.imp_; }
+
+    // These throw 700010 when the handle is empty.
+    const GPathData& GetOutline() const { return GetImp().outline; }
+    const GRect& GetBBox() const { return GetImp().box; }
+    double GetAdvanceWidth() const { return GetImp().advanceWidth; }
+
+  private:
+    const GFGlyphImp& GetImp() const;
+
+    GSharedObject<GFGlyphImp> imp_;
+};

@@ -1,0 +1,159 @@
+#include "model/content/GOSoftMaskDict.h"
+
+#include <algorithm>
+
+#include "colour/spaces/GOFunction.h"
+#include "model/content/GOElement.h"
+#include "model/content/GOForm.h"
+#include "model/content/GOFormResource.h"
+#include "model/content/GOProcessingContext.h"
+#include "model/document/GOCloneStrategy.h"
+#include "model/document/GOObjectFactory.h"
+#include "pdf/objects/GAArray.h"
+#include "pdf/objects/GADoc.h"
+#include "pdf/objects/GAName.h"
+#include "pdf/objects/GANumber.h"
+#include "visitors/GOVisitGuard.h"
+
+namespace {
+
+const GNameKey kS("S"), kG("G"), kBC("BC"), kTR("TR"), kAlpha("Alpha"), kLuminosity("Luminosity");
+
+}  // namespace
+
+GOSoftMaskDict::GOSoftMaskDict(const GADict& dict) : dict_(dict), state_(*GOGraphicsState::GetDefault()) {}
+
+GOSoftMaskDict::GOSoftMaskDict(const GOSoftMaskDict& other, GOCloneStrategy& strategy)
+    : GRefCount(), GFastAllocatable(), GOContainer(), state_(other.state_, strategy) {
+    GAObject dict = other.dict_;
+    strategy.ClonePDFObject(dict);
+    dict_ = dict.ToDict();
+}
+
+GOSoftMaskDict::~GOSoftMaskDict() = default;
+
+GSharedObject<GOSoftMaskDict> GOSoftMaskDict::Clone(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOSoftMaskDict>(*this, strategy);
+}
+
+void GOSoftMaskDict::Accept(GOVisitor& visitor) {
+    GetContent()->Accept(visitor);
+}
+
+GOContent* GOSoftMaskDict::GetContent() {
+    if (content_) return content_.get();
+    GOXObjectResource* group = GetGroup();
+    content_ = std::make_unique<GOSoftMaskContent>(this);
+    if (!group->IsKindOf(GOType::FormResource)) return content_.get();
+    auto form = std::make_unique<GOForm>(static_cast<GOFormResource*>(group));
+    form->SetFormGraphicsState(state_);
+    content_->SuspendChangeTracking();
+    content_->Append(std::move(form));
+    content_->ResumeChangeTracking();
+    return content_.get();
+}
+
+// The mask lies where it was set, whatever has moved since.
+GMatrix GOSoftMaskDict::GetContentMatrix() const {
+    const GOContentObject* user = GOProcessingContext::GetCurrentElement();
+    return user && user->IsKindOf(GOType::Element) ? static_cast<const GOElement*>(user)->GetSoftMaskMatrix()
+                                                   : GMatrix();
+}
+
+bool GOSoftMaskDict::IsAlpha() const {
+    return dict_.GetName(kS).Equals(kAlpha);
+}
+
+void GOSoftMaskDict::SetAlpha(bool alpha) {
+    dict_.Put(kS, GAName(dict_.GetDoc(), alpha ? kAlpha : kLuminosity, GAStorage::Direct));
+}
+
+GOXObjectResource* GOSoftMaskDict::GetGroup() {
+    if (!group_) group_ = GOObjectFactory::Get()->GetXObjectResource(dict_.GetStream(kG));
+    return group_.Get();
+}
+
+void GOSoftMaskDict::SetGroup(GOXObjectResource* group) {
+    group_ = group;
+    if (group) dict_.Put(kG, group->GetStream());
+    content_.reset();
+}
+
+GOFormResource* GOSoftMaskDict::FindForm() {
+    GOXObjectResource* group = GetGroup();
+    return group->IsKindOf(GOType::FormResource) ? static_cast<GOFormResource*>(group) : nullptr;
+}
+
+GOColorSpaceResource* GOSoftMaskDict::GetGroupColorSpace() {
+    GOFormResource* form = FindForm();
+    return form ? form->GetBlendColorSpace() : nullptr;
+}
+
+void GOSoftMaskDict::SetGroupColorSpace(GOColorSpaceResource* space) {
+    if (GOFormResource* form = FindForm()) form->SetBlendColorSpace(space);
+}
+
+void GOSoftMaskDict::GetBackdrop(GArray<double>& color) const {
+    color.RemoveAll();
+    const GAObject entry = dict_.Get(kBC);
+    if (entry.GetType() != GAType::Array) return;
+    const GAArray components = entry.ToArray();
+    const int32_t count = components.GetCount();
+    for (int32_t i = 0; i < count; ++i) color.Append(components.GetNumber(i).GetReal());
+}
+
+void GOSoftMaskDict::SetBackdrop(const GArray<double>& color) {
+    if (color.IsEmpty()) return dict_.Remove(kBC);
+    const GADoc doc = dict_.GetDoc();
+    const GAArray components(doc, GAStorage::Direct);
+    for (double component : color) components.Append(GANumber(doc, component, GAStorage::Direct));
+    dict_.Put(kBC, components);
+}
+
+GOFunction* GOSoftMaskDict::GetTransferFunction() {
+    if (!transfer_) {
+        const GAObject entry = dict_.Get(kTR);
+        if (!entry.IsNull()) transfer_ = GOObjectFactory::Get()->GetFunction(entry);
+    }
+    return transfer_.Get();
+}
+
+void GOSoftMaskDict::SetTransferFunction(GOFunction* function) {
+    transfer_ = function;
+    if (!function) return dict_.Remove(kTR);
+    dict_.Put(kTR, function->GetPDFObject());
+}
+
+void GOSoftMaskDict::SetGraphicsState(const GOGraphicsState& state) {
+    state_ = state;
+    state_.SetMatrix(GMatrix());
+    state_.SetClipGroup(nullptr);
+    state_.SetTransparencyState(GOGraphicsState::GetDefault()->GetTransparencyState());
+}
+
+GOSoftMaskContent::GOSoftMaskContent(GOSoftMaskDict* mask) : GOContent(mask) {}
+
+std::unique_ptr<GOObject> GOSoftMaskContent::Clone(GOCloneStrategy& strategy) const {
+    return std::make_unique<GOSoftMaskContent>(*this, strategy);
+}
+
+void GOSoftMaskContent::Accept(GOVisitor& visitor) {
+    GOProcessingScope scope(static_cast<GOContent&>(*this));
+    GOGuardVisit(visitor, [&] { visitor.BeginContent(*this); });
+    AcceptChildren(visitor);
+    GOGuardVisit(visitor, [&] { visitor.EndContent(*this); });
+}
+
+void GOSoftMaskContent::MarkChanged() {
+    GOContent::MarkChanged();
+    if (!IsChanged()) return;
+    const std::vector<GOContent*>& open = GOProcessingContext::GetContentStack();
+    auto content = std::find(open.rbegin(), open.rend(), this);
+    while (content != open.rend() && *content == this) ++content;
+    if (content != open.rend()) (*content)->MarkChanged();
+}
+
+void GOSoftMaskContent::GetGraphicsState(GOGraphicsState& state) const {
+    state = *GOGraphicsState::GetDefault();
+    if (GetOwner()) GetOwner()->GetInitialGraphicsState(state);
+}
