@@ -16,7 +16,7 @@ std::string Parse(std::string_view text) {
     const GBuffer bytes = GBuffer::Borrow(text.data(), static_cast<int32_t>(text.size()));
     GMemoryInStream input(bytes);
     GBuffer written;
-    GMemoryOutStream out(&written);
+    GMemoryOutStream out(written);
     GANativeObjectParser(input).Parse()->WriteObject(out, nullptr, nullptr);
     std::string result(written.GetView());
     std::replace(result.begin(), result.end(), '\r', '|');

@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "foundation/GBuffer.h"
+#include "foundation/GHashMap.h"
 #include "pdf/file/GAXRefOriginal.h"
 
 // The cross-reference of a writable document, over what its file says: which objects are new, changed or freed, and the
@@ -41,5 +43,15 @@ class GANativeXRefUpdate : public GAXRef {
     GAXRefOriginal* GetOriginal() override { return _original.get(); }
 
   private:
+    using Text = std::shared_ptr<GBuffer>;
+
+    bool IsRewritten(const GAObjectID& id) const { return _changed.Contains(id) || _new.Contains(id); }
+
     std::unique_ptr<GAXRefOriginal> _original;
+    uint32_t _highest;
+    // Whether the file had the object in use.
+    GHashMap<GAObjectID, bool> _freed;
+    GHashMap<GAObjectID, bool> _changed;
+    GHashMap<GAObjectID, bool> _new;
+    GHashMap<GAObjectID, Text> _texts;
 };

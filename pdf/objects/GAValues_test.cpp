@@ -6,6 +6,7 @@
 
 #include "foundation/GMatrix.h"
 #include "foundation/GString.h"
+#include "foundation/GUnicodeEncoding.h"
 #include "pdf/file/GTestDoc.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/GAHashingStrategy.h"
