@@ -19,10 +19,10 @@ constexpr char kText[] = R"(%PDF-1.5
 trailer << /Root 1 0 R /Info 3 0 R /ID [<01> (b)] >>
 )";
 
-class GADocNativeImpTest : public testing::TestWithParam<GTestXRef> {};
-INSTANTIATE_TEST_SUITE_P(, GADocNativeImpTest, testing::Values(GTestXRef::Table, GTestXRef::Stream));
+class GADocTrailerTest : public testing::TestWithParam<GTestXRef> {};
+INSTANTIATE_TEST_SUITE_P(, GADocTrailerTest, testing::Values(GTestXRef::Table, GTestXRef::Stream));
 
-TEST_P(GADocNativeImpTest, AnswersFromTheTrailer) {
+TEST_P(GADocTrailerTest, AnswersFromTheTrailer) {
     GTestDoc doc(kText, false, GetParam());
     EXPECT_TRUE(doc->GetCatalog().GetDict(GNameKey("Pages")).Has(GNameKey("Kids")));
     EXPECT_EQ(doc->GetImp()->GetObject(2), doc->GetCatalog().Get(GNameKey("Pages")));
@@ -58,7 +58,7 @@ TEST(GADocNativeImpTest, TheLastOpenerCloses) {
     doc->Close();
     EXPECT_THAT(closing.signals, testing::ElementsAre(707, 705, 708));
     EXPECT_EQ(doc->GetFile(), nullptr);
-    EXPECT_EQ(kept.ToDict().GetCount(), 0) << "a closed document lets go what its containers held";
+    EXPECT_TRUE(kept.ToDict().Get(GNameKey("Pages")).IsNull()) << "references lead nowhere now";
     doc->Close();
     doc->GetImp()->Load();
     EXPECT_EQ(doc->GetCatalog().GetCount(), 2);

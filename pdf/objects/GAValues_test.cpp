@@ -122,7 +122,9 @@ TEST_P(GAValuesTest, Numbers) {
         GANumber number = Number(c.value);
         EXPECT_EQ(number.GetInt(), c.asInt) << c.value;
         EXPECT_EQ(number.GetInt64(), c.asInt64) << c.value;
-        if (std::isfinite(c.value)) EXPECT_EQ(number.IsInteger(), c.isInteger) << c.value;
+        if (std::isfinite(c.value)) {
+            EXPECT_EQ(number.IsInteger(), c.isInteger) << c.value;
+        }
     }
 }
 
