@@ -3,15 +3,12 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <vector>
 
 #include "foundation/GRefCount.h"
 #include "model/document/GOObject.h"
+#include "pdf/objects/GADict.h"
 #include "pdf/objects/GADoc.h"
-#include "pdf/objects/GAObject.h"
 
-class GADict;
-class GODocumentImp;
 class GOPage;
 class GPathName;
 
@@ -22,6 +19,9 @@ class GOPageIndexMap {
     virtual int32_t ToPDFIndex(int32_t documentIndex) const = 0;
     virtual int32_t ToDocumentIndex(int32_t pdfIndex) const = 0;
 };
+
+// What a document may permit. See GODocument::CheckPermissions.
+enum GOPermission : int32_t { kGOModify = 4, kGOAnnotate = 8, kGOChangePages = 32, kGOAllPermissions = 0x100 };
 
 // A PDF document as pages and resources.
 //
@@ -44,16 +44,16 @@ class GODocument : public GOObject {
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Document); }
     // A document isn't cloned: null.
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    std::unique_ptr<GOObject> Clone(GOCloneStrategy&) const override { return nullptr; }
     // Visits the document alone: its pages are walked through GetPage.
     void Accept(GOVisitor& visitor) override;
 
     const GADoc& GetGADoc() const { return doc_; }
-    GPathName GetPathName() const;
+    const GPathName& GetPathName() const { return doc_.GetPathName(); }
 
     // Throws 1119000 when there is no such page.
     GSharedObject<GOPage> GetPage(int32_t index);
-    // Counted from the page tree as the file declares it.
+    // As the file declares it.
     int32_t GetPageCount();
     // The destination is an array, a name or a string. Null when it leads to no page.
     GSharedObject<GOPage> GetPageForDestination(const GAObject& destination);
@@ -61,28 +61,26 @@ class GODocument : public GOObject {
     void SetPageIndexMap(const GOPageIndexMap* map);
     const GOPageIndexMap* GetPageIndexMap() const { return indexMap_; }
 
-    // Throws unless the document permits all of what is asked: 4 modifying, 8 annotating, 32 changing its pages.
+    // Throws 1122100 or 1122101 unless the document permits all of what is asked, a sum of GOPermission.
     void CheckPermissions(int32_t asked) const;
 
   private:
     class Listener;
+    using PageCache = std::map<int32_t, GSharedObject<GOPage>>;
 
-    void RefreshPageCount();
     void PurgePageCache();
-    GSharedObject<GOPage> LoadPage(int32_t pdfIndex);
-    int32_t FindPageIndex(const GADict& page) const;
-    GAObject LookupNamedDestination(const GAObject& name) const;
-    void RekeyPages(const std::map<int32_t, int32_t>& newKeys);
+    int32_t GetKeyOfPDFIndex(int32_t pdfIndex) const;
+    GAObject FindNamedDestination(const GAObject& name) const;
+    template <class NewKey>
+    void RekeyPages(NewKey&& newKey);
+
     void ResetDerivedState(bool releaseObjects);
-    void Register();
-    bool Unregister();
 
     GADoc doc_;
-    bool keepOpen_;
-    std::unique_ptr<GODocumentImp> imp_;
+    const bool keepOpen_;
     int32_t pageCount_ = -1;
     const GOPageIndexMap* indexMap_ = nullptr;
     // By document index; pages without one by the complement of their place in the page tree.
-    std::map<int32_t, GSharedObject<GOPage>> pages_;
+    PageCache pages_;
     std::unique_ptr<Listener> listener_;
 };

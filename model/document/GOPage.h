@@ -12,11 +12,9 @@
 #include "pdf/objects/GADict.h"
 
 class GAStream;
-class GNameKey;
 class GOAnnotation;
 class GODocument;
 class GOPageContent;
-class GOPageImp;
 
 enum class GOBox : int32_t { Media = 1, Crop, Art, Trim, Bleed };
 // User space is that of the page's content; page space is turned and scaled as the page is shown.
@@ -24,6 +22,9 @@ enum class GOPageSpace : int32_t { User = 1, Page = 2 };
 
 // One page dictionary of a document. What is derived from it is made on first use and kept: resources, content,
 // annotations.
+//
+// A page may be in a viewing mode: its Contents, Resources or CropBox then are there for other viewers, and those that
+// hold here stand in a dictionary of our own.
 class GOPage : public GOObject, public GRefCount, public GOContainer, public GOTransparencyGroup {
   public:
     GOPage(GODocument& document, const GADict& dict, int32_t index);
@@ -45,8 +46,6 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
 
     // All zero when there is no such box and none to take its place.
     GRect GetBox(GOBox box, bool clipToMediaBox, GOPageSpace space) const;
-    bool HasBox(GOBox box) const;
-    static const GNameKey& GetBoxKey(GOBox box);
     // From user space to page space.
     GMatrix GetPageMatrix() const;
     double GetUserUnit() const;
@@ -75,14 +74,14 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     // Sends signal 314 with the page.
     void NotifyChanged();
 
-    // What the page shows to other viewers, while a viewing mode shows something else here. Not set without such a
-    // mode.
-    GADict GetViewModeDict() const;
-
   private:
+    GAObject GetViewModeEntry(const char* mode, const char* key) const;
     GRect ReadBox(GOBox box) const;
-    bool HasBoxInTree(GOBox box) const;
+    GADict GetGroupDict() const;
     GADict GetOrCreateGroupDict();
+    bool GetGroupFlag(const char* key) const;
+    void SetGroupFlag(const char* key, bool value);
+
     void CollectContentStreams(GArray<GAStream>& streams) const;
     void AcceptContent(GOVisitor& visitor);
     void AcceptAnnotations(GOVisitor& visitor);
@@ -93,7 +92,6 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     GODocument& document_;
     std::unique_ptr<GOResourceManager> resources_;
     std::unique_ptr<GOPageContent> content_;
-    std::unique_ptr<GOPageImp> imp_;
     GSharedObject<GOColorSpaceResource> blendColorSpace_;
     std::unique_ptr<GArray<std::unique_ptr<GOAnnotation>>> annotations_;
 };

@@ -55,3 +55,9 @@ void GOAnnotation::LoadAppearances() {
         }
     }
 }
+
+std::unique_ptr<GOAnnotation> GOObjectFactory::CreateAnnotation(const GADict& dict) {
+    auto annotation = std::make_unique<GOAnnotation>(dict);
+    annotation->GetSubtype();
+    return annotation;
+}

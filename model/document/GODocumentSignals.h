@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+
+// What the object model tells of its documents.
+enum GODocumentSignal : int32_t {
+    // GPair<GODocument*, long>: the document and a page index. Around a change that the PDF layer reports.
+    GOSignalPageWillChange = 305,
+    GOSignalPageDidChange = 306,
+    // GODocument*.
+    GOSignalDocumentWillChange = 307,
+    GOSignalDocumentDidChange = 308,
+    // GSharedObject<GOPage>: the page object changes or goes away.
+    GOSignalPageChanged = 314,
+};
