@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "colour/spaces/GODeviceColorSpace.h"
+#include "colour/spaces/GOFunction.h"
 #include "foundation/GAllocator.h"
 #include "foundation/GSignal.h"
 #include "model/content/GOExtGStateResource.h"
@@ -25,6 +26,7 @@ struct GOObjectFactory::Tables {
 
     Table<GOResource> resources;
     Table<GOSoftMaskDict> softMasks;
+    Table<GOFunction> functions;
     // What is being made just now.
     std::unordered_set<GAObject, GAObjectIdentityHash> unfinished;
     GSharedObject<GOColorSpaceResource> deviceCMYK, deviceGray, deviceRGB;
@@ -37,6 +39,20 @@ struct GOObjectFactory::Change {
     explicit Change(Tables& tables) : count(tables.changes) { ++count; }
     ~Change() { --count; }
     int32_t& count;
+};
+
+// False for an object that is asked for while it is being made: it contains itself.
+struct GOObjectFactory::Making : Change {
+    Making(Tables& all, const GAObject& made)
+        : Change(all), tables(all), object(made), isFirst(all.unfinished.insert(made).second) {}
+    ~Making() {
+        if (isFirst) tables.unfinished.erase(object);
+    }
+    explicit operator bool() const { return isFirst; }
+
+    Tables& tables;
+    const GAObject object;
+    const bool isFirst;
 };
 
 // The factory hears of a lack of memory in the middle of an allocation, perhaps one of its own.
@@ -82,13 +98,8 @@ GOResource* GOObjectFactory::GetOrMakeResource(const GAObject& object, GOType ki
     if (auto found = tables_->resources.find(object); found != tables_->resources.end()) {
         resource = found->second.Get();
     } else {
-        if (!tables_->unfinished.insert(object).second) return nullptr;
-        struct Finish {
-            std::unordered_set<GAObject, GAObjectIdentityHash>& unfinished;
-            const GAObject& object;
-            ~Finish() { unfinished.erase(object); }
-        } finish{tables_->unfinished, object};
-        Change change(*tables_);
+        const Making making(*tables_, object);
+        if (!making) return nullptr;
         const GSharedObject<GOResource> made = make();
         if (!made) return nullptr;
         tables_->resources[object] = made;
@@ -96,6 +107,16 @@ GOResource* GOObjectFactory::GetOrMakeResource(const GAObject& object, GOType ki
     }
     if (!resource->IsKindOf(kind)) throw GAExWrongObjectType();
     return resource;
+}
+
+GOFunction* GOObjectFactory::GetOrMakeFunction(const GAObject& object,
+                                               const std::function<GSharedObject<GOFunction>()>& make) {
+    if (auto found = tables_->functions.find(object); found != tables_->functions.end()) return found->second.Get();
+    const Making making(*tables_, object);
+    if (!making) return nullptr;
+    const GSharedObject<GOFunction> made = make();
+    if (made) tables_->functions[object] = made;
+    return made.Get();
 }
 
 GOExtGStateResource* GOObjectFactory::GetExtGStateResource(const GADict& dict) {
@@ -240,5 +261,6 @@ void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
         tables_->deviceGray = nullptr;
         tables_->deviceRGB = nullptr;
     }
+    RemoveDocument(tables_->functions, doc);
     RemoveDocument(tables_->softMasks, doc);
 }

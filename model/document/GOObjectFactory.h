@@ -120,6 +120,7 @@ class GOObjectFactory {
   private:
     struct Tables;
     struct Change;
+    struct Making;
     class Listener;
 
     // The object's resource: the one in the table, or what make makes, which may be null. GAExWrongObjectType when it
@@ -127,6 +128,7 @@ class GOObjectFactory {
     GOResource* GetOrMakeResource(const GAObject& object, GOType kind,
                                   const std::function<GSharedObject<GOResource>()>& make);
 
+    GOFunction* GetOrMakeFunction(const GAObject& object, const std::function<GSharedObject<GOFunction>()>& make);
     GOResource* GetFontAsResource(const GADict& dict);
     GOResource* GetShadingAsResource(const GAObject& object);
 

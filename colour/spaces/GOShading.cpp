@@ -1,0 +1,74 @@
+#include "colour/spaces/GOShading.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "colour/spaces/GOShadingResource.h"
+#include "foundation/GMatrix.h"
+#include "model/content/GOClippingObject.h"
+#include "model/content/GOProcessingContext.h"
+#include "model/content/GOProcessingStrategy.h"
+#include "model/content/GOQuadrilateral.h"
+#include "model/document/GOObjectFactory.h"
+#include "visitors/GOVisitGuard.h"
+
+GOShading::GOShading(GOShadingResource* resource) : resource_(resource) {}
+
+GOShading::GOShading(const GOShading& other, GOCloneStrategy& strategy)
+    : GOElement(other, strategy),
+      resource_(static_cast<GOShadingResource*>(strategy.CloneResource(other.resource_.Get()).Get())) {}
+
+GOShading::~GOShading() = default;
+
+std::unique_ptr<GOObject> GOShading::Clone(GOCloneStrategy& strategy) const {
+    return std::make_unique<GOShading>(*this, strategy);
+}
+
+void GOShading::Accept(GOVisitor& visitor) {
+    if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
+    AcceptSoftMask(visitor);
+    GOGuardVisit(visitor, [&] {
+        if (GSharedObject<GOResource> other = GOProcessResource(resource_.Get(), IsSelected(), visitor)) {
+            SetShadingResource(static_cast<GOShadingResource*>(other.Get()));
+        }
+    });
+    GOGuardVisit(visitor, [&] { visitor.VisitShading(*this); });
+}
+
+static void TransformToSpace(GRect& rect, int32_t space) {
+    if (space == kPageSpace) rect.Transform(GOProcessingContext::GetPageLevelMatrix());
+    if (space == kDeviceSpace) rect.Transform(GOProcessingContext::GetDeviceMatrix());
+}
+
+void GOShading::GetBounds(GRect& bounds, int32_t space) const {
+    resource_->GetBBox(bounds);
+    const bool isFinite = std::isfinite(bounds.x0) && std::isfinite(bounds.y0) && std::isfinite(bounds.x1) &&
+                          std::isfinite(bounds.y1);
+    if (space == kContentSpace || !isFinite) {
+        bounds.Transform(GetMatrix());
+        TransformToSpace(bounds, space);
+    } else {
+        GOQuadrilateral corners(bounds);
+        corners.Transform(GetMatrix());
+        corners.TransformToSpace(space);
+        corners.GetBoundingBox(bounds);
+    }
+    const GOClippingObject* clip = GetClipGroup();
+    if (!clip) return;
+    GRect clipped;
+    clip->GetBounds(clipped, space);
+    bounds = {std::max(bounds.x0, clipped.x0), std::max(bounds.y0, clipped.y0), std::min(bounds.x1, clipped.x1),
+              std::min(bounds.y1, clipped.y1)};
+    if (bounds.x0 > bounds.x1 || bounds.y0 > bounds.y1) bounds = {};
+}
+
+GOShadingResource* GOShading::GetShadingResource() const { return resource_.Get(); }
+
+void GOShading::SetShadingResource(GOShadingResource* resource) {
+    resource_ = resource;
+    NotifyChanged();
+}
+
+std::unique_ptr<GOElement> GOObjectFactory::CreateShadingElement(GOShadingResource& shading) {
+    return std::make_unique<GOShading>(&shading);
+}

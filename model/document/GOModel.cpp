@@ -1,0 +1,47 @@
+#include "model/document/GOModel.h"
+
+#include "model/content/GOGraphicsState.h"
+#include "model/content/GOProcessingContext.h"
+#include "model/content/GOSimpleContentLexer.h"
+#include "model/content/GOTextImp.h"
+#include "model/document/GODocument.h"
+#include "model/document/GOObjectFactory.h"
+#include "pdf/objects/GAObjectLayer.h"
+
+static int32_t starts = 0;
+
+// In reverse order of the start; what wasn't started is no matter.
+static void StopAll() {
+    GOTextImp::SetDefault(nullptr);
+    GODocument::SetDefault(nullptr);
+    GOGraphicsState::DestroyDefault();
+    GOObjectFactory::Set(nullptr);
+    GOProcessingContext::Terminate();
+    GATerminate();
+}
+
+bool GOInitialize() {
+    if (starts > 0) {
+        ++starts;
+        return true;
+    }
+    if (!GAInitialize()) return false;
+    try {
+        GOProcessingContext::Initialize();
+        GOContentLexerRegisterMessages();
+        GORegisterMessages();
+        GOObjectFactory::Set(std::make_unique<GOObjectFactory>());
+        GODocument::SetDefault(std::make_unique<GODocument>(GADoc::GetDefault(), true));
+        GOTextImp::SetDefault(std::make_unique<GOSimpleTextImp>());
+        GOGraphicsState::CreateDefault();
+    } catch (...) {
+        StopAll();
+        throw;
+    }
+    ++starts;
+    return true;
+}
+
+void GOTerminate() {
+    if (starts > 0 && --starts == 0) StopAll();
+}
