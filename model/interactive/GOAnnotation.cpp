@@ -3,6 +3,7 @@
 #include "foundation/GMatrix.h"
 #include "foundation/GNameKey.h"
 #include "model/content/GOProcessingContext.h"
+#include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/interactive/GOAnnotationAppearance.h"
@@ -20,7 +21,9 @@ std::unique_ptr<GOObject> GOAnnotation::Clone(GOCloneStrategy& strategy) const {
 
 void GOAnnotation::Accept(GOVisitor& visitor) {
     GOProcessingScope scope(*this);
-    GOGuardVisit(visitor, [&] { LoadAppearances(); });
+    if (visitor.GetProcessingStrategy().WantsClass(GOType::AppearanceContent)) {
+        GOGuardVisit(visitor, [&] { LoadAppearances(); });
+    }
     for (const std::unique_ptr<GOAnnotationAppearance>& appearance : appearances_) {
         GOGuardVisit(visitor, [&] { appearance->Accept(visitor); });
     }

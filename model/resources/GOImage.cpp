@@ -1,6 +1,7 @@
 #include "model/resources/GOImage.h"
 
 #include "model/content/GOGraphicsState.h"
+#include "model/content/GOProcessingStrategy.h"
 #include "model/content/GOQuadrilateral.h"
 #include "model/resources/GOImageResource.h"
 #include "visitors/GOVisitGuard.h"
@@ -15,9 +16,14 @@ std::unique_ptr<GOObject> GOImage::Clone(GOCloneStrategy& strategy) const {
 }
 
 void GOImage::Accept(GOVisitor& visitor) {
-    AcceptClip(visitor);
+    if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
     AcceptResource(visitor);
+    GOGuardVisit(visitor, [&] {
+        const GOImageResource* resource = GetImageResource();
+        GOColorSpaceResource* space = IsImageMask() ? maskColor_.GetColorSpace() : resource->GetColorSpace();
+        visitor.GetProcessingStrategy().ProcessResourceOnce(space, visitor);
+    });
     GOGuardVisit(visitor, [&] { visitor.VisitImage(*this); });
 }
 

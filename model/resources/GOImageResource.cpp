@@ -24,3 +24,8 @@ bool GOImageResource::IsImageMask() const {
     const GAObject mask = GetStream().GetDict().Get(GNameKey("ImageMask"));
     return mask.GetType() == GAType::Bool && mask.ToBool().Get();
 }
+
+GOColorSpaceResource* GOImageResource::GetColorSpace() const {
+    const GAObject space = GetStream().GetDict().Get(GNameKey("ColorSpace"));
+    return space.IsNull() || IsImageMask() ? nullptr : GOObjectFactory::Get()->GetColorSpace(space, true);
+}

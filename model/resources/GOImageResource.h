@@ -4,6 +4,8 @@
 
 #include "model/content/GOXObjectResource.h"
 
+class GOColorSpaceResource;
+
 // The stream of an image, shared by all uses of it.
 class GOImageResource : public GOXObjectResource {
   public:
@@ -16,4 +18,6 @@ class GOImageResource : public GOXObjectResource {
 
     // A stencil, through which the colour in force is painted.
     bool IsImageMask() const;
+    // Null for a stencil, and for an image that brings its colours in its data.
+    GOColorSpaceResource* GetColorSpace() const;
 };

@@ -8,6 +8,7 @@
 #include "model/content/GOContainer.h"
 #include "model/content/GOContent.h"
 #include "model/content/GOGraphicsState.h"
+#include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GOResourceManager.h"
 #include "model/resources/GOImage.h"
@@ -27,8 +28,12 @@ std::unique_ptr<GOObject> GOInlineImage::Clone(GOCloneStrategy& strategy) const 
 }
 
 void GOInlineImage::Accept(GOVisitor& visitor) {
-    AcceptClip(visitor);
+    if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
+    GOGuardVisit(visitor, [&] {
+        GOColorSpaceResource* space = IsImageMask() ? maskColor_.GetColorSpace() : GetColorSpace();
+        visitor.GetProcessingStrategy().ProcessResourceOnce(space, visitor);
+    });
     GOGuardVisit(visitor, [&] { visitor.VisitInlineImage(*this); });
 }
 

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/GRefCount.h"
+#include "pdf/objects/GAHashingStrategy.h"
+
+class GOColor;
+class GOColorSpaceResource;
+class GOColorValue;
+
+// The colour spaces that were met, each once, and when asked for, the different values in each.
+//
+// Spaces are the same when their PDF objects say the same to the last digit: spaces that only nearly agree may still be
+// told apart in print.
+class GOColorInfoReport {
+  public:
+    enum Mode : int32_t { kSpaces = 0, kSpacesAndValues = 1 };
+    struct Entry {
+        GSharedObject<GOColorSpaceResource> space;
+        // Sorted by kind and components.
+        std::vector<std::unique_ptr<GOColorValue>> values;
+    };
+
+    explicit GOColorInfoReport(int32_t mode);
+    ~GOColorInfoReport();
+    GOColorInfoReport(const GOColorInfoReport&) = delete;
+    GOColorInfoReport& operator=(const GOColorInfoReport&) = delete;
+
+    void AddSpace(GOColorSpaceResource& space) { GetEntry(space); }
+    // The colour must have a space.
+    void AddColor(const GOColor& color);
+
+    // In the order in which they were met.
+    const std::vector<Entry>& GetSpaces() const { return entries_; }
+
+  private:
+    Entry& GetEntry(GOColorSpaceResource& space);
+
+    const bool keepsValues_;
+    GACachingHashingStrategy hashing_;
+    std::vector<Entry> entries_;
+    std::unordered_multimap<int32_t, size_t> byHash_;
+};

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "model/document/GOErrorReporter.h"
+
+// One line on standard output for each message, at once.
+class GOErrorReporterConsole : public GOErrorReporter {
+  public:
+    void Report(const GString& message) override;
+};

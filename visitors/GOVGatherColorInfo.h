@@ -1,0 +1,18 @@
+#pragma once
+
+#include "visitors/GOVisitorBase.h"
+
+class GOColorInfoReport;
+
+// Tells a report every colour space that a page paints with: in its content, in forms, patterns and glyphs, and in
+// images and shadings. Soft masks and annotations aren't looked at, since neither adds ink of its own.
+class GOVGatherColorInfo : public GOVisitorBase {
+  public:
+    // The report outlives the visitor.
+    explicit GOVGatherColorInfo(GOColorInfoReport& report);
+
+    void VisitColorSpace(GOColorSpaceResource& space) override;
+
+  private:
+    GOColorInfoReport& report_;
+};

@@ -1,0 +1,16 @@
+#include "visitors/GOVSelect.h"
+
+#include "foundation/GException.h"
+#include "model/document/GOObject.h"
+
+GOVSelect::GOVSelect() {
+    GetProcessingStrategy().AddWantedClasses(GOType::All);
+}
+
+void GOVSelect::VisitObject(GOObject& object) {
+    object.Push(IsSelected(object));
+}
+
+GOVSelectOperator::GOVSelectOperator(int32_t operation) {
+    if (operation != kSelectAll) throw GSimpleException(kErrorGeneral);
+}
