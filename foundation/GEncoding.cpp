@@ -6,7 +6,7 @@
 
 #include "foundation/GCharCode.h"
 #include "foundation/GPlatformEncoding.h"
-#include "foundation/GSimpleEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GUTF8Encoding.h"
 #include "foundation/GUnicodeEncoding.h"
 

@@ -1,9 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <iterator>
 
-// The data behind the encodings.
+// The data behind the encodings, all of it read-only: nothing is built at run time.
 
 struct GGlyphName {
     const char* name;
@@ -22,23 +21,21 @@ struct GCharacterAlias {
 extern const GCharacterAlias kCharacterAliases[];
 extern const int32_t kCharacterAliasCount;
 
-// The Latin character set of PDF: the code of each glyph in the four encodings, 0 for none.
-struct GLatinCharacter {
-    uint8_t standard;
-    uint8_t macRoman;
-    uint8_t winAnsi;
-    uint8_t pdfDoc;
-    const char* glyphName;
+// An encoding of one byte a character. What stands for nothing is 0 or null.
+struct GEncodingTable {
+    const char* name;
+    bool keepsPlainText;
+    uint16_t unicodes[256];
+    const char* glyphNames[256];
+    // The codes by ascending Unicode value and by glyph name. Of several codes for the same one, only that to which it
+    // leads back.
+    int32_t unicodeCount;
+    uint8_t codesByUnicode[256];
+    int32_t nameCount;
+    uint8_t codesByName[256];
 };
-extern const GLatinCharacter kLatinCharacters[231];
-
-struct GExpertCharacter {
-    uint8_t code;
-    const char* glyphName;
-};
-extern const GExpertCharacter kExpertCharacters[165];
-
-// The UTF-16 unit of each code, 0 for none.
-extern const uint16_t kMacRomanUnicode[256];
-extern const uint16_t kWinAnsiUnicode[256];
-extern const uint16_t kPDFDocUnicode[256];
+extern const GEncodingTable kStandardTable;
+extern const GEncodingTable kMacRomanTable;
+extern const GEncodingTable kMacExpertTable;
+extern const GEncodingTable kWinAnsiTable;
+extern const GEncodingTable kPDFDocTable;

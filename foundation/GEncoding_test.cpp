@@ -7,6 +7,7 @@
 #include "foundation/GCharCode.h"
 #include "foundation/GPlatformEncoding.h"
 #include "foundation/GSimpleEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GUTF8Encoding.h"
 #include "foundation/GUnicodeEncoding.h"
 #include "foundation/GUnits16.h"
@@ -89,21 +90,29 @@ TEST(GEncoding, EncodesUnits) {
     }
 }
 
-// The Unicode encoding knows the fixed encodings by itself, so both ways must agree.
-TEST(GEncoding, AgreesWithTheShortWayFromUnicode) {
-    GUnicodeEncoding& unicode = *GUnicodeEncoding::GetGlobal();
-    for (char16_t unit = 1; unit < 0x3000; ++unit) {
-        const GBuffer in(&unit, 2);
-        GBuffer table, direct;
-        GWinAnsiEncoding::GetGlobal()->FromUnicode(in, table);
-        unicode.ToWinAnsi(in, direct);
-        ASSERT_EQ(table, direct) << uint32_t{unit};
-        GMacRomanEncoding::GetGlobal()->FromUnicode(in, table);
-        unicode.ToMacRoman(in, direct);
-        ASSERT_EQ(table, direct) << uint32_t{unit};
-        GPDFDocEncoding::GetGlobal()->FromUnicode(in, table);
-        unicode.ToPDFDoc(in, direct);
-        ASSERT_EQ(table, direct) << uint32_t{unit};
+TEST(GEncoding, LeadsBackToEveryCode) {
+    const struct {
+        GCustomEncoding* encoding;
+        std::string second;  // codes of characters that have another one
+        int32_t count;
+    } cases[] = {
+        {GStandardEncoding::GetGlobal(), "", 149},
+        {GMacExpertEncoding::GetGlobal(), "", 165},
+        {GMacRomanEncoding::GetGlobal(), "\xCA", 239},
+        {GWinAnsiEncoding::GetGlobal(), "\x7F\x81\x8D\x8F\x90\x9D\xA0\xAD", 219},
+        {GPDFDocEncoding::GetGlobal(), "\x8A", 231},
+    };
+    for (const auto& c : cases) {
+        int32_t count = 0;
+        for (int32_t i = 0; i < 256; ++i) {
+            GBuffer code, utf16, back;
+            code.AppendByte(static_cast<uint8_t>(i));
+            if (c.encoding->ToUnicode(code, utf16) != GEncoding::kExact) continue;
+            EXPECT_EQ(c.encoding->FromUnicode(utf16, back), GEncoding::kExact);
+            EXPECT_EQ(back == code, c.second.find(static_cast<char>(i)) == std::string::npos) << i;
+            count += back == code;
+        }
+        EXPECT_EQ(count, c.count) << c.encoding->GetName().GetView();
     }
 }
 

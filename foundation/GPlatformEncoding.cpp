@@ -8,15 +8,12 @@
 #include "foundation/GUTF8Encoding.h"
 #include "foundation/GUnicodeEncoding.h"
 
-// The numbers are those by which the encodings have always been named.
+// The names hold the numbers that the encodings have on a Mac.
 namespace {
-
-constexpr uint32_t kShiftJISID = 1;
-constexpr uint32_t kUTF8ID = 0x08000100;
 
 class SystemEncoding : public GPlatformEncoding {
   public:
-    SystemEncoding() : GPlatformEncoding(kUTF8ID) {}
+    SystemEncoding() : GPlatformEncoding("MacPlatformEncoding_TextEncoding134217984") {}
     int32_t ToUnicode(const GBuffer& in, GBuffer& out) override {
         return GUTF8Encoding::GetGlobal()->ToUnicode(in, out);
     }
@@ -47,7 +44,7 @@ int32_t ConvertWithSystem(const char* to, const char* from, const GBuffer& in, G
 
 class ShiftJISEncoding : public GPlatformEncoding {
   public:
-    ShiftJISEncoding() : GPlatformEncoding(kShiftJISID) {}
+    ShiftJISEncoding() : GPlatformEncoding("MacPlatformEncoding_TextEncoding1") {}
     int32_t ToUnicode(const GBuffer& in, GBuffer& out) override {
         out.SetLength(0);
         if (ConvertWithSystem("UTF-16LE", "CP932", in, out) == in.GetLength()) return kExact;
@@ -65,8 +62,7 @@ class ShiftJISEncoding : public GPlatformEncoding {
 }  // namespace
 
 // Both keep plain text as it is.
-GPlatformEncoding::GPlatformEncoding(uint32_t id)
-    : GCustomEncoding(true), name_(GBuffer("MacPlatformEncoding_TextEncoding") + GBuffer(id)) {}
+GPlatformEncoding::GPlatformEncoding(const char* name) : GCustomEncoding(true), name_(GBuffer::Borrow(name)) {}
 
 GPlatformEncoding* GPlatformEncoding::GetSystem() {
     static auto* encoding = KeepForEver(new SystemEncoding);

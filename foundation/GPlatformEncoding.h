@@ -1,10 +1,8 @@
 #pragma once
 
-#include <cstdint>
-
 #include "foundation/GEncoding.h"
 
-// An encoding that the platform converts, known by its number.
+// An encoding that the platform converts.
 class GPlatformEncoding : public GCustomEncoding {
   public:
     // The encoding of texts exchanged with the system: UTF-8.
@@ -17,7 +15,7 @@ class GPlatformEncoding : public GCustomEncoding {
     const GBuffer& GetName() const override { return name_; }
 
   protected:
-    explicit GPlatformEncoding(uint32_t id);
+    explicit GPlatformEncoding(const char* name);
 
   private:
     GBuffer name_;

@@ -7,12 +7,12 @@
 #include "foundation/GEncoding.h"
 #include "foundation/GHashMap.h"
 
-// An encoding of one byte a character: a table of 256 codes with their glyph names and Unicode values. Where several
-// codes have the same name or value, it leads back to the code that got it first. A table that is shared already must
-// not be changed any more.
+// An encoding of one byte a character whose 256 codes are given their glyph names and Unicode values one by one, as
+// fonts do. Where several codes have the same name or value, it leads back to the code that got it first. A table that
+// is shared already must not be changed any more.
 class GSimpleEncoding : public GCustomEncoding {
   public:
-    explicit GSimpleEncoding(const GBuffer& name, bool keepsPlainText = false);
+    explicit GSimpleEncoding(const GBuffer& name) : name_(name) {}
 
     // An empty name or value leaves what the code had, except that force stores an empty name.
     void SetEntry(uint8_t code, const GBuffer& glyphName, const GCharCode& unicode, bool force);
@@ -41,45 +41,5 @@ class GSimpleEncoding : public GCustomEncoding {
     GBuffer name_;
     std::array<Entry, 256> entries_;
     GHashMap<GBuffer, uint8_t> codesByName_;
-    GHashMap<GCharCode, uint8_t> codesByUnicode_;
-};
-
-class GStandardEncoding : public GSimpleEncoding {
-  public:
-    static GStandardEncoding* GetGlobal();
-
-  private:
-    GStandardEncoding();
-};
-
-class GMacRomanEncoding : public GSimpleEncoding {
-  public:
-    static GMacRomanEncoding* GetGlobal();
-
-  private:
-    GMacRomanEncoding();
-};
-
-class GMacExpertEncoding : public GSimpleEncoding {
-  public:
-    static GMacExpertEncoding* GetGlobal();
-
-  private:
-    GMacExpertEncoding();
-};
-
-class GWinAnsiEncoding : public GSimpleEncoding {
-  public:
-    static GWinAnsiEncoding* GetGlobal();
-
-  private:
-    GWinAnsiEncoding();
-};
-
-class GPDFDocEncoding : public GSimpleEncoding {
-  public:
-    static GPDFDocEncoding* GetGlobal();
-
-  private:
-    GPDFDocEncoding();
+    GHashMap<uint16_t, uint8_t> codesByUnit_;
 };

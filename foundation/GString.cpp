@@ -1,12 +1,13 @@
 #include "foundation/GString.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "foundation/GASCIIEncoding.h"
 #include "foundation/GArray.h"
 #include "foundation/GPlatformEncoding.h"
-#include "foundation/GSimpleEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GUTF8Encoding.h"
 #include "foundation/GUnicodeEncoding.h"
 #include "foundation/GUnits16.h"
@@ -39,14 +40,12 @@ bool IsPlain(const GBuffer& bytes) {
 }
 
 void Widen(const GBuffer& plain, GBuffer& utf16) {
-    GBuffer wide;
-    wide.SetLength(2 * plain.GetLength());
-    char* to = wide.GetWritableData();
+    utf16.SetLength(2 * plain.GetLength());
+    char* to = utf16.GetWritableData();
     for (int32_t i = 0; i < plain.GetLength(); ++i) {
         uint16_t unit = plain[i];
         std::memcpy(to + 2 * i, &unit, 2);
     }
-    utf16 = std::move(wide);
 }
 
 // False when the text isn't plain.
@@ -72,13 +71,15 @@ bool EqualsWidened(const GBuffer& plain, const GBuffer& utf16) {
     return true;
 }
 
-// What GBuffer::Hash answers for the widened text.
+// What GBuffer::Hash answers for the widened text. There, every unit turns the hash by 8 bits before its byte comes in,
+// 4 bits up; four units turn it once around, so that they can come in as one word.
 uint32_t HashWidened(const GBuffer& plain) {
-    uint32_t hash = 2 * static_cast<uint32_t>(plain.GetLength());
-    for (int32_t i = 0; i < plain.GetLength(); ++i) {
-        hash = (hash << 4 | hash >> 28) ^ plain[i];
-        hash = hash << 4 | hash >> 28;
-    }
+    const uint8_t* data = plain.GetBytes();
+    const uint8_t* end = data + plain.GetLength();
+    uint32_t words = 0;
+    for (; end - data >= 4; data += 4) words ^= data[0] << 24 | data[1] << 16 | data[2] << 8 | data[3];
+    uint32_t hash = 2 * static_cast<uint32_t>(plain.GetLength()) ^ std::rotl(words, 4);
+    for (; data != end; ++data) hash = std::rotl(hash, 8) ^ *data << 4;
     return hash;
 }
 
@@ -312,8 +313,7 @@ int32_t GString::ToLong() const {
     return EncodeToBuffer(GASCIIEncoding::GetGlobal()).ToLong();
 }
 
-bool GString::operator==(const GString& other) const {
-    if (encoding_ == other.encoding_) return bytes_ == other.bytes_;
+bool GString::EqualsConverted(const GString& other) const {
     if (IsEmpty() || other.IsEmpty()) return IsEmpty() && other.IsEmpty();
     bool isPlain = IsPlain(bytes_, GetEncoding());
     if (other.encoding_ == GetUnicode() && isPlain) return EqualsWidened(bytes_, other.bytes_);
@@ -346,9 +346,9 @@ bool GString::IsEqualNoCase(const GString& other) const {
 }
 
 int32_t GString::Hash() const {
-    if (encoding_ == GetUnicode()) return bytes_.Hash();
     if (IsPlain(bytes_, GetEncoding())) return static_cast<int32_t>(HashWidened(bytes_));
-    return EncodeToBuffer(GetUnicode()).Hash();
+    GBuffer scratch;
+    return GetUnits(scratch).Hash();
 }
 
 GString& GString::operator+=(const GString& other) {

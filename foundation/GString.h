@@ -87,7 +87,9 @@ class GString {
     // Backslash escapes, as GBin2TextStream::ReadQuoted reads them.
     void EscapeText();
 
-    bool operator==(const GString& other) const;
+    bool operator==(const GString& other) const {
+        return encoding_ == other.encoding_ ? bytes_ == other.bytes_ : EqualsConverted(other);
+    }
     bool operator==(const char* plain) const;
     // By the bytes of the UTF-16 forms.
     bool operator<(const GString& other) const;
@@ -114,6 +116,7 @@ class GString {
   private:
     // The UTF-16 form: the bytes themselves, or a conversion that scratch holds.
     const GBuffer& GetUnits(GBuffer& scratch) const;
+    bool EqualsConverted(const GString& other) const;
 
     GBuffer bytes_;
     GSharedObject<GEncoding> encoding_;

@@ -7,7 +7,7 @@
 #include "foundation/GDateTime.h"
 #include "foundation/GLocalizedString.h"
 #include "foundation/GMemoryInStream.h"
-#include "foundation/GSimpleEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GStringFileReader.h"
 #include "foundation/GUnicodeEncoding.h"
 #include "platform/GPathName.h"

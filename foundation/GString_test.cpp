@@ -5,7 +5,7 @@
 #include "foundation/GASCIIEncoding.h"
 #include "foundation/GArray.h"
 #include "foundation/GPlatformEncoding.h"
-#include "foundation/GSimpleEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GUTF8Encoding.h"
 #include "foundation/GUnicodeEncoding.h"
 

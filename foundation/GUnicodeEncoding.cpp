@@ -9,34 +9,10 @@
 #include "foundation/GCharCode.h"
 #include "foundation/GEncodingTables.h"
 #include "foundation/GPlatformEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GUnits16.h"
 
 namespace {
-
-using Codes = const uint16_t (&)[256];
-
-// The first code that stands for the unit, or 0. Codes that are their own unit are never preceded by another one.
-uint8_t FindCode(Codes unicodes, uint16_t unit) {
-    if (unit == 0) return 0;
-    if (unit < 256 && unicodes[unit] == unit) return static_cast<uint8_t>(unit);
-    const uint16_t* found = std::find(std::begin(unicodes), std::end(unicodes), unit);
-    return found == std::end(unicodes) ? 0 : static_cast<uint8_t>(found - unicodes);
-}
-
-template <class FindByte>
-int32_t ConvertUnits(const GBuffer& in, GBuffer& out, FindByte findByte) {
-    GUnits16 units(in);
-    GBuffer bytes;
-    bytes.Reserve(units.GetCount());
-    int32_t status = GEncoding::kExact;
-    for (int32_t i = 0; i < units.GetCount(); ++i) {
-        uint8_t byte = findByte(units[i]);
-        if (!byte) status = GEncoding::kSubstituted;
-        bytes.AppendByte(byte ? byte : GEncoding::GetSubstitutionCharacter());
-    }
-    out = std::move(bytes);
-    return status;
-}
 
 // The names of a unit, as a part of kGlyphNamesByUnicode.
 std::pair<const uint16_t*, const uint16_t*> FindGlyphNames(const GCharCode& code) {
@@ -65,20 +41,28 @@ int32_t GUnicodeEncoding::ToUnicode(const GBuffer& in, GBuffer& out) {
 }
 
 int32_t GUnicodeEncoding::ToMacRoman(const GBuffer& in, GBuffer& out) {
-    return ConvertUnits(in, out, [](uint16_t unit) { return FindCode(kMacRomanUnicode, unit); });
+    return GMacRomanEncoding::GetGlobal()->FromUnicode(in, out);
 }
 
 int32_t GUnicodeEncoding::ToPDFDoc(const GBuffer& in, GBuffer& out) {
-    return ConvertUnits(in, out, [](uint16_t unit) { return FindCode(kPDFDocUnicode, unit); });
+    return GPDFDocEncoding::GetGlobal()->FromUnicode(in, out);
 }
 
 int32_t GUnicodeEncoding::ToWinAnsi(const GBuffer& in, GBuffer& out) {
-    // Unused codes stand for bullets too.
-    return ConvertUnits(in, out, [](uint16_t unit) { return unit == 0x2022 ? 0x95 : FindCode(kWinAnsiUnicode, unit); });
+    return GWinAnsiEncoding::GetGlobal()->FromUnicode(in, out);
 }
 
 int32_t GUnicodeEncoding::ToASCII(const GBuffer& in, GBuffer& out) {
-    return ConvertUnits(in, out, [](uint16_t unit) { return unit >= 0x07 && unit <= 0x7F ? unit : 0; });
+    GUnits16 units(in);
+    out.SetLength(0);
+    out.Reserve(units.GetCount());
+    int32_t status = kExact;
+    for (int32_t i = 0; i < units.GetCount(); ++i) {
+        bool isKnown = units[i] >= 0x07 && units[i] <= 0x7F;
+        if (!isKnown) status = kSubstituted;
+        out.AppendByte(isKnown ? static_cast<uint8_t>(units[i]) : GetSubstitutionCharacter());
+    }
+    return status;
 }
 
 int32_t GUnicodeEncoding::ToPlatform(const GBuffer& in, GPlatformEncoding* target, GBuffer& out) {

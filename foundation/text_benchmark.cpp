@@ -7,7 +7,7 @@
 
 #include "foundation/GASCIIEncoding.h"
 #include "foundation/GHashMap.h"
-#include "foundation/GSimpleEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GString.h"
 #include "foundation/GStringTables.h"
 #include "foundation/GUTF8Encoding.h"
@@ -32,7 +32,9 @@ BENCHMARK_CAPTURE(Encode, plain_to_winansi, kPlain, GWinAnsiEncoding::GetGlobal(
 BENCHMARK_CAPTURE(Encode, latin_to_utf16, kLatin, GUnicodeEncoding::GetGlobal());
 BENCHMARK_CAPTURE(Encode, latin_to_winansi, kLatin, GWinAnsiEncoding::GetGlobal());
 
-GString MakeKey(int32_t i) { return GString("Separation colour ") + GString(i); }
+GString MakeKey(int32_t i) {
+    return GString("Separation colour ") + GString(i);
+}
 
 void LookUpGString(benchmark::State& state) {
     GHashMap<GString, int32_t> map;
