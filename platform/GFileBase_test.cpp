@@ -156,3 +156,22 @@ TEST_F(GFileBaseTest, CopiesAndComparesWholeStreams) {
     GBuffer whole;
     EXPECT_EQ(GReadWholeStream(same, whole), 250000);
 }
+
+TEST_F(GFileBaseTest, TakesMemoryOnlyForWhatIsThere) {
+    GFileInStream stream(Write("a", "0123"));
+    GBuffer bytes;
+    EXPECT_EQ(stream.Read(bytes, INT32_MAX - 2), 4);
+    EXPECT_LT(bytes.GetCapacity(), 100);
+}
+
+TEST_F(GFileBaseTest, WritesToWhatIsNoPlainFile) {
+    GFileOutStream("/dev/null", true).Write("x");
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    GFileOutStream(GPathName(("/dev/fd/" + std::to_string(ends[1])).c_str()), true).Write("piped");
+    char text[5];
+    EXPECT_EQ(read(ends[0], text, 5), 5);
+    EXPECT_EQ(std::string(text, 5), "piped");
+    close(ends[0]);
+    close(ends[1]);
+}

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/GHashMap.h"
+#include "foundation/GMutex.h"
 #include "foundation/GStringTables.h"
 #include "foundation/GUTF8Encoding.h"
 
@@ -132,6 +133,7 @@ GBuffer KeyOf(GString extension) {
 }
 
 struct Registry {
+    GMutex mutex;
     std::vector<std::unique_ptr<GFileType>> records;
     GHashMap<GBuffer, const GFileType*> byExtension;
     std::unique_ptr<GFileTypeImp> platform;
@@ -149,6 +151,7 @@ Registry& GetRegistry() {
     return *registry;
 }
 
+// Under the registry's lock.
 Registry& GetFilledRegistry() {
     Registry& registry = GetRegistry();
     if (!registry.records.empty()) return registry;
@@ -164,12 +167,14 @@ GFileType::GFileType(int32_t id, const GString& extension, uint32_t creator, uin
     : id_(id), index_(index), creator_(creator), type_(type), extension_(extension), kind_(kind) {}
 
 const GFileType* GFileType::FindByIndex(int32_t index) {
+    const GMutexLock lock(GetRegistry().mutex);
     for (const auto& record : GetFilledRegistry().records)
         if (record->index_ == index) return record.get();
     return nullptr;
 }
 
 const GFileType* GFileType::FindByExtension(const GString& extension) {
+    const GMutexLock lock(GetRegistry().mutex);
     Registry& registry = GetFilledRegistry();
     if (const auto* known = registry.byExtension.Find(KeyOf(extension))) return *known;
     GString kind;
@@ -182,6 +187,7 @@ const GFileType* GFileType::FindByCodes(const GBuffer& creator, const GBuffer& t
 }
 
 const GFileType* GFileType::FindByCodes(uint32_t creator, uint32_t type, const GString& extension) {
+    const GMutexLock lock(GetRegistry().mutex);
     Registry& registry = GetFilledRegistry();
     const auto hasExtension = [&](const GFileType& record) {
         return extension.IsEmpty() || record.extension_ == extension;
@@ -203,14 +209,17 @@ const GFileType* GFileType::FindByCodes(uint32_t creator, uint32_t type, const G
 }
 
 const GFileType* GFileType::Register(std::unique_ptr<GFileType> record) {
+    const GMutexLock lock(GetRegistry().mutex);
     return GetFilledRegistry().Add(std::move(record));
 }
 
 void GFileType::SetPlatformImp(std::unique_ptr<GFileTypeImp> imp) {
+    const GMutexLock lock(GetRegistry().mutex);
     GetRegistry().platform = std::move(imp);
 }
 
 void GFileType::ClearRegistry() {
+    const GMutexLock lock(GetRegistry().mutex);
     GetRegistry().byExtension.Clear();
     GetRegistry().records.clear();
 }

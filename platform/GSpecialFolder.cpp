@@ -1,6 +1,7 @@
 #include "platform/GSpecialFolder.h"
 
 #include "foundation/GHashMap.h"
+#include "foundation/GMutex.h"
 #include "platform/GFileSystem.h"
 #include "platform/system/PUNIXFileSystem.h"
 
@@ -56,20 +57,28 @@ GPathName FindFolder(int32_t id) {
     }
 }
 
-GHashMap<int32_t, GPathName>& GetCache() {
-    static GHashMap<int32_t, GPathName>* const cache = new GHashMap<int32_t, GPathName>(7);
+struct Cache {
+    GMutex mutex;
+    GHashMap<int32_t, GPathName> folders;
+};
+
+Cache& GetCache() {
+    static Cache* const cache = new Cache;
     return *cache;
 }
 
 }  // namespace
 
 GPathName GSpecialFolder(int32_t id) {
-    if (const GPathName* known = GetCache().Find(id)) return *known;
+    Cache& cache = GetCache();
+    const GMutexLock lock(cache.mutex);
+    if (const GPathName* known = cache.folders.Find(id)) return *known;
     const GPathName folder = FindFolder(id);
-    GetCache().Put(id, folder);
+    cache.folders.Put(id, folder);
     return folder;
 }
 
 void GClearSpecialFolders() {
-    GetCache().Clear();
+    const GMutexLock lock(GetCache().mutex);
+    GetCache().folders.Clear();
 }

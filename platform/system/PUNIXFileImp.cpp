@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 
 #include "foundation/GBuffer.h"
@@ -114,7 +115,16 @@ int64_t PUNIXFileImp::GetLength() {
     return status.st_size;
 }
 
+// Lengths in documents may ask for gigabytes of a small file; memory is taken only for what is there.
+int32_t PUNIXFileImp::LimitToFile(int32_t n) const {
+    constexpr int32_t kAlwaysGranted = 1 << 20;
+    struct stat status;
+    if (n <= kAlwaysGranted || fstat(descriptor_, &status) == -1 || !S_ISREG(status.st_mode)) return n;
+    return static_cast<int32_t>(std::clamp<int64_t>(status.st_size - position_, 0, n));
+}
+
 int32_t PUNIXFileImp::ReadBytes(GBuffer& out, int32_t n) {
+    n = LimitToFile(n);
     out.SetLength(n);
     char* const data = out.GetWritableData();
     int32_t done = 0;

@@ -53,6 +53,8 @@ class PUNIXFileImp {
     static bool IsLockedByOther(const GPathName& path);
 
   private:
+    int32_t LimitToFile(int32_t n) const;
+
     GPathName path_;
     int descriptor_ = -1;
     int32_t flags_ = 0;
