@@ -343,7 +343,8 @@ void GANativeObjectFactory::Authenticate(const GBuffer& password) {
 // Runs at every load and creation. Created objects that nobody uses go often, since page content makes many of them;
 // loaded ones go when there are too many.
 void GANativeObjectFactory::Housekeeping() {
-    if (++_sinceLightPass >= kCallsPerLightPass) {
+    // A pass looks at all created objects, so with many of them it waits for as many calls.
+    if (++_sinceLightPass >= std::max(kCallsPerLightPass, _useCounts.GetCount())) {
         _sinceLightPass = 0;
         ReleasePending();
     }
