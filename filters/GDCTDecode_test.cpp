@@ -133,10 +133,11 @@ TEST(GDCTDecode, GivesAllRowsOfDataThatEndEarly) {
     GDCTInputComplete = true;
     const std::string whole = GReadAll(*Decoder(data));
     EXPECT_TRUE(GDCTInputComplete);
-    const std::string half = GReadAll(*Decoder(data.substr(0, data.size() * 2 / 3)));
+    const std::string half = GReadAll(*Decoder(data.substr(0, data.size() - 60)));
     EXPECT_FALSE(GDCTInputComplete);
     EXPECT_EQ(half.size(), whole.size());
-    EXPECT_EQ(half.substr(0, 8 * kWidth * 3), whole.substr(0, 8 * kWidth * 3));
+    EXPECT_TRUE(half.substr(0, 8 * kWidth * 3) == whole.substr(0, 8 * kWidth * 3));
+    EXPECT_FALSE(half == whole);
 }
 
 TEST(GDCTDecode, FailsAgainAndAgainOnWhatIsNoJPEG) {

@@ -23,7 +23,7 @@ uint32_t GJPXBoxReader::ReadTopBox() {
     } else if (length == 1) {
         if (source_.Read(box_, 8) != 8) throw GSimpleException(kErrorUnexpectedEnd);
         position_ = 0;
-        length = static_cast<int64_t>(ReadUInt64()) - 16;
+        length = ReadLongLength() - 16;
     } else {
         length -= 8;
     }
@@ -53,7 +53,7 @@ uint32_t GJPXBoxReader::NextBox() {
     const int32_t start = position_;
     int64_t length = ReadUInt32();
     const uint32_t type = ReadUInt32();
-    if (length == 1) length = static_cast<int64_t>(ReadUInt64());
+    if (length == 1) length = ReadLongLength();
     if (length == 0) {
         atEnd_ = true;
         length = box_.GetLength() - start;
@@ -71,6 +71,12 @@ uint64_t GJPXBoxReader::ReadNumber(int32_t size) {
     return number;
 }
 
+int64_t GJPXBoxReader::ReadLongLength() {
+    const uint64_t length = ReadUInt64();
+    if (length > INT64_MAX) throw GSimpleException(kErrorUnexpectedEnd);
+    return static_cast<int64_t>(length);
+}
+
 int32_t GJPXBoxReader::Skip(int32_t count) {
     const int32_t last = std::max(box_.GetLength() - 1, 0);
     const int32_t passed = count <= box_.GetLength() - position_ ? std::max(count, 0) : std::max(last - position_, 0);
@@ -84,7 +90,7 @@ GBuffer GJPXBoxReader::CopyBytes(int32_t count) const {
 
 GJPXParser::GJPXParser(GInStream& source, std::unique_ptr<GInStream>& codeStream)
     : GJPXBoxReader(source), header_(GMakeShared<GJPXHeader>()) {
-    valid_ = ReadTopBox() == kJPXSignatureBox && GetBoxLength() >= 4 && ReadUInt32() == kJPXSignature;
+    valid_ = ReadSignature();
     if (!valid_) return;
     while (ReadBox(ReadTopBox(), codeStream)) {
     }
@@ -93,6 +99,15 @@ GJPXParser::GJPXParser(GInStream& source, std::unique_ptr<GInStream>& codeStream
                          if (a.precedence != b.precedence) return a.precedence > b.precedence;
                          return a.approximation < b.approximation;
                      });
+}
+
+bool GJPXParser::ReadSignature() {
+    try {
+        return ReadTopBox() == kJPXSignatureBox && ReadUInt32() == kJPXSignature;
+    } catch (const GSimpleException&) {
+        // What isn't made of boxes begins with any length.
+        return false;
+    }
 }
 
 // False ends the reading.

@@ -31,6 +31,7 @@ class GJPXBoxReader {
 
   private:
     uint64_t ReadNumber(int32_t size);
+    int64_t ReadLongLength();
     void ReadContent(int64_t length, bool mayBeShort);
 
     GInStream& source_;
@@ -51,6 +52,7 @@ class GJPXParser : private GJPXBoxReader {
     const GSharedObject<GJPXHeader>& GetHeader() const { return header_; }
 
   private:
+    bool ReadSignature();
     bool ReadBox(uint32_t type, std::unique_ptr<GInStream>& codeStream);
     bool ReadFileType();
     bool ReadHeaderBoxes();
