@@ -124,10 +124,14 @@ class GArray {
 template <class T>
 class GArray<T>::Iterator : GNonCopyable {
   public:
+    // The array's pointer to this iterator goes with it, which GCC doesn't see.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdangling-pointer"
     explicit Iterator(GArray& array, bool reverse = false)
         : array_(&array), reverse_(reverse), index_(reverse ? array.count_ : -1), next_(array.iterators_) {
         array.iterators_ = this;
     }
+#pragma GCC diagnostic pop
     ~Iterator() {
         if (!array_) return;
         Iterator** link = &array_->iterators_;
@@ -148,11 +152,19 @@ class GArray<T>::Iterator : GNonCopyable {
         index_ = array_->count_;
         return false;
     }
-    T& operator*() const { return array_->data_[index_]; }
-    T* operator->() const { return &array_->data_[index_]; }
-    int32_t GetIndex() const { return index_; }
+    T& operator*() const {
+        return array_->data_[index_];
+    }
+    T* operator->() const {
+        return &array_->data_[index_];
+    }
+    int32_t GetIndex() const {
+        return index_;
+    }
     // Whether the element it stood on is gone. It may not be looked at then.
-    bool IsRemoved() const { return removed_ || !array_; }
+    bool IsRemoved() const {
+        return removed_ || !array_;
+    }
 
   private:
     friend class GArray;

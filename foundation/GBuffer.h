@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <cstring>
 #include <string_view>
@@ -51,7 +52,7 @@ class GBuffer {
     const char* GetCString() const;
 
     friend bool operator==(const GBuffer& a, const GBuffer& b) {
-        return a.length_ == b.length_ && (a.length_ == 0 || std::memcmp(a.data_, b.data_, a.length_) == 0);
+        return a.length_ == b.length_ && HasSameBytes(a.data_, b.data_, a.length_);
     }
     friend bool operator==(const GBuffer& a, const char* b) { return a.GetView() == b; }
     // Bytewise and unsigned; a prefix comes first.
@@ -59,11 +60,8 @@ class GBuffer {
     friend bool operator<=(const GBuffer& a, const GBuffer& b) { return a.GetView() <= b.GetView(); }
     friend bool operator>(const GBuffer& a, const GBuffer& b) { return a.GetView() > b.GetView(); }
     friend bool operator>=(const GBuffer& a, const GBuffer& b) { return a.GetView() >= b.GetView(); }
-    int32_t Hash() const {
-        uint32_t hash = static_cast<uint32_t>(length_);
-        for (int32_t i = 0; i < length_; ++i) hash = (hash << 4 | hash >> 28) ^ static_cast<uint8_t>(data_[i]);
-        return static_cast<int32_t>(hash);
-    }
+    // Starts with the length; each byte turns the hash by 4 bits and is put in by exclusive or.
+    int32_t Hash() const;
 
     // Searches answer -1 when nothing is found. The forms with Unit16 count in 16-bit units.
     int32_t Find(const GBuffer& needle, int32_t from = 0, bool wide = false) const;
@@ -154,6 +152,7 @@ class GBuffer {
   private:
     static constexpr uint32_t kOwned = 0x80000000;
 
+    static bool HasSameBytes(const char* a, const char* b, int32_t length);
     int32_t GetBlockSize() const { return static_cast<int32_t>(capacity_ & ~kOwned); }
     void FreeBlock() const noexcept;
     void MoveToNewBlock(int64_t blockSize) const;
@@ -164,6 +163,59 @@ class GBuffer {
     int32_t length_ = 0;
     mutable uint32_t capacity_ = 0;  // the size of the block, and whether it is owned
 };
+
+// Names are short, and compared and hashed all the time: a call of memcmp would cost more than the comparison, and a
+// hash byte by byte would wait for each byte before.
+inline bool GBuffer::HasSameBytes(const char* a, const char* b, int32_t length) {
+    auto differ = [&](auto word, int32_t place) {
+        auto other = word;
+        std::memcpy(&word, a + place, sizeof(word));
+        std::memcpy(&other, b + place, sizeof(word));
+        return word ^ other;
+    };
+    if (length > 16) return std::memcmp(a, b, length) == 0;
+    if (length >= 8) return (differ(uint64_t{0}, 0) | differ(uint64_t{0}, length - 8)) == 0;
+    if (length >= 4) return (differ(uint32_t{0}, 0) | differ(uint32_t{0}, length - 4)) == 0;
+    for (int32_t i = 0; i < length; ++i) {
+        if (a[i] != b[i]) return false;
+    }
+    return true;
+}
+
+// After eight bytes the hash has turned once, so eight at a time are a single word to put in.
+inline int32_t GBuffer::Hash() const {
+    auto read32 = [](const uint8_t* p) {
+        uint32_t word;
+        std::memcpy(&word, p, 4);
+        return __builtin_bswap32(word);
+    };
+    auto read64 = [](const uint8_t* p) {
+        uint64_t word;
+        std::memcpy(&word, p, 8);
+        return __builtin_bswap64(word);
+    };
+    // Up to eight bytes, the last one lowest, each turned as far as it has to be: neighbours, then pairs, then fours.
+    auto fold = [](uint64_t w) {
+        w = (w >> 4 & 0x0FF00FF00FF00FF0) ^ (w & 0x00FF00FF00FF00FF);
+        w = (w >> 8 & 0x00FFFF0000FFFF00) ^ (w & 0x0000FFFF0000FFFF);
+        return std::rotl(static_cast<uint32_t>(w >> 32), 16) ^ static_cast<uint32_t>(w);
+    };
+    const uint8_t* bytes = GetBytes();
+    const int32_t n = length_;
+    uint32_t hash = static_cast<uint32_t>(n);
+    uint64_t last;
+    if (n > 8) {
+        for (int32_t i = 8; i <= n; i += 8) hash ^= fold(read64(bytes + i - 8));
+        last = read64(bytes + n - 8) & ((uint64_t{1} << n % 8 * 8) - 1);
+    } else if (n >= 4) {
+        last = uint64_t{read32(bytes)} << (n - 4) * 8 | read32(bytes + n - 4);
+    } else if (n > 0) {
+        last = uint32_t{bytes[0]} << (n - 1) * 8 | uint32_t{bytes[n / 2]} << (n - 1 - n / 2) * 8 | bytes[n - 1];
+    } else {
+        return 0;
+    }
+    return static_cast<int32_t>(std::rotl(hash, n % 8 * 4) ^ fold(last));
+}
 
 // Every byte that is one of the separators ends a part. Without keepEmpty, empty parts are left out.
 void GBufferSplit(const GBuffer& text, const GArray<char>& separators, GArray<GBuffer>& parts, bool keepEmpty);

@@ -70,8 +70,16 @@ TEST(GBuffer, ComparesUnsignedAndShorterFirst) {
     EXPECT_LT(GBuffer("ab"), GBuffer("abc"));
     EXPECT_GT(GBuffer("b"), GBuffer("abc"));
     EXPECT_GT(GBuffer("\xe4"), GBuffer("z"));
+}
+
+TEST(GBuffer, HashesByteByByte) {
     EXPECT_EQ(GBuffer("A").Hash(), 0x51);
-    EXPECT_EQ(GBuffer().Hash(), 0);
+    std::string text = "\xff\x80 0123456789 abcdefghijklmnopqrstuvwxyz";
+    for (size_t n = 0; n <= text.size(); ++n) {
+        uint32_t hash = static_cast<uint32_t>(n);
+        for (size_t i = 0; i < n; ++i) hash = (hash << 4 | hash >> 28) ^ static_cast<uint8_t>(text[i]);
+        EXPECT_EQ(static_cast<uint32_t>(GBuffer(std::string_view(text).substr(0, n)).Hash()), hash) << n;
+    }
 }
 
 TEST(GBuffer, Finds) {

@@ -65,6 +65,21 @@ const char* const kNames[] = {
     "Width",    "Height",     "Rotate", "Group",     "Annots",      "StructParents", "Tabs",
     "BaseFont", "Encoding",   "Widths", "FirstChar", "LastChar",    "FontDescriptor"};
 
+// Goes round a list without a division, which would cost as much as a lookup.
+template <class T>
+class Round {
+  public:
+    explicit Round(const std::vector<T>& items) : items_(items) {}
+    const T& Next() {
+        if (++next_ == items_.size()) next_ = 0;
+        return items_[next_];
+    }
+
+  private:
+    const std::vector<T>& items_;
+    size_t next_ = 0;
+};
+
 void FindInGHashMap(benchmark::State& state) {
     GHashMap<GBuffer, int> map;
     std::vector<GBuffer> keys;
@@ -72,8 +87,8 @@ void FindInGHashMap(benchmark::State& state) {
         map.Put(name, 1);
         keys.emplace_back(name);
     }
-    size_t i = 0;
-    for (auto _ : state) benchmark::DoNotOptimize(map.Find(keys[i++ % keys.size()]));
+    Round round(keys);
+    for (auto _ : state) benchmark::DoNotOptimize(map.Find(round.Next()));
 }
 BENCHMARK(FindInGHashMap);
 
@@ -84,8 +99,8 @@ void FindInUnorderedMap(benchmark::State& state) {
         map[name] = 1;
         keys.emplace_back(name);
     }
-    size_t i = 0;
-    for (auto _ : state) benchmark::DoNotOptimize(map.find(keys[i++ % keys.size()]));
+    Round round(keys);
+    for (auto _ : state) benchmark::DoNotOptimize(map.find(round.Next()));
 }
 BENCHMARK(FindInUnorderedMap);
 
@@ -96,15 +111,15 @@ void FindNameKey(benchmark::State& state) {
         keys.emplace_back(name);
         map.Put(keys.back(), 1);
     }
-    size_t i = 0;
-    for (auto _ : state) benchmark::DoNotOptimize(map.Find(keys[i++ % keys.size()]));
+    Round round(keys);
+    for (auto _ : state) benchmark::DoNotOptimize(map.Find(round.Next()));
 }
 BENCHMARK(FindNameKey);
 
 void InternName(benchmark::State& state) {
     std::vector<GBuffer> names(std::begin(kNames), std::end(kNames));
-    size_t i = 0;
-    for (auto _ : state) benchmark::DoNotOptimize(GNameKey(names[i++ % names.size()]));
+    Round round(names);
+    for (auto _ : state) benchmark::DoNotOptimize(GNameKey(round.Next()));
 }
 BENCHMARK(InternName);
 
