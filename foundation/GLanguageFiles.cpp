@@ -1,22 +1,16 @@
 #include "foundation/GLanguageFiles.h"
 
-#include <vector>
-
 #include "foundation/GASCIIEncoding.h"
 #include "foundation/GStringFileReader.h"
+#include "foundation/GStringTables.h"
 #include "platform/GFileSystem.h"
 #include "platform/GFileSystemIterator.h"
 
 namespace {
 
-struct State {
-    GLanguageFiles files;
-    std::vector<GPathName> read;
-};
-
-State& GetState() {
-    static auto* state = new State;
-    return *state;
+GLanguageFiles& GetFiles() {
+    static auto* files = new GLanguageFiles;
+    return *files;
 }
 
 bool IsNumber(const GBuffer& text) {
@@ -26,29 +20,42 @@ bool IsNumber(const GBuffer& text) {
     return !text.IsEmpty();
 }
 
-void ReadOnce(const GPathName& file) {
-    std::vector<GPathName>& read = GetState().read;
-    for (const GPathName& known : read) {
-        if (known == file) return;
-    }
-    read.push_back(file);
-    GStringFileReader(file).Read();
-}
-
 }  // namespace
 
-void GSetLanguageFiles(const GLanguageFiles& files) { GetState() = {files, {}}; }
+GLanguageList& GLanguageList::GetGlobal() {
+    static auto* list = new GLanguageList;
+    return *list;
+}
+
+const GLanguageList::Entry& GLanguageList::FindOrAdd(const GPathName& file) {
+    for (const Entry& entry : entries_) {
+        if (entry.file == file) return entry;
+    }
+    // Looking for texts below may lead here again.
+    Entry& entry = entries_.emplace_back(Entry{file, {}, {}, {}});
+    GStringFileReader reader(file);
+    reader.Read();
+    entry.language = reader.GetLanguage();
+    GFindStringForLanguage(entry.language, 921032, entry.nameInRomanScript);
+    GFindStringForLanguage(entry.language, 921033, entry.nameInJapaneseScript);
+    return entry;
+}
+
+void GSetLanguageFiles(const GLanguageFiles& files) {
+    GetFiles() = files;
+    GLanguageList::GetGlobal().Clear();
+}
 
 void GReadLanguageFiles(const GString& language) {
-    const GLanguageFiles& files = GetState().files;
+    const GLanguageFiles& files = GetFiles();
     if (files.folder.IsEmpty() || !GFileSystem::IsExistingFolder(files.folder)) return;
     for (GFileSystemIterator i(files.folder, kItemFiles, 0); i.GetCurrent(); i.Next()) {
-        if (GIsLanguageFile(*i.GetCurrent(), files, language)) ReadOnce(*i.GetCurrent());
+        if (GIsLanguageFile(*i.GetCurrent(), files, language)) GLanguageList::GetGlobal().FindOrAdd(*i.GetCurrent());
     }
 }
 
 void GReadAllLanguageFiles() {
-    if (GetState().files.listForAvailableLanguages) GReadLanguageFiles(GString());
+    if (GetFiles().listForAvailableLanguages) GReadLanguageFiles(GString());
 }
 
 bool GIsLanguageFile(const GPathName& file, const GLanguageFiles& files, const GString& language) {

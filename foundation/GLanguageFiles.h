@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 
 #include "foundation/GString.h"
 #include "platform/GPathName.h"
@@ -16,6 +17,25 @@ struct GLanguageFiles {
     bool listForAvailableLanguages = false;
 };
 void GSetLanguageFiles(const GLanguageFiles& files);
+
+// The language files that have been read, with what a menu of languages shows.
+class GLanguageList {
+  public:
+    struct Entry {
+        GPathName file;
+        GString language;
+        GString nameInRomanScript;
+        GString nameInJapaneseScript;
+    };
+
+    static GLanguageList& GetGlobal();
+    // Reads the file into the message tables unless that has been done. The entry stays where it is until Clear.
+    const Entry& FindOrAdd(const GPathName& file);
+    void Clear() { entries_.clear(); }
+
+  private:
+    std::deque<Entry> entries_;
+};
 
 // Both read a file into the message tables at most once. The second one does nothing unless the files are to be listed.
 void GReadLanguageFiles(const GString& language);
