@@ -17,6 +17,14 @@ class GArray;
 class GString {
   public:
     GString() = default;
+    GString(const GString&) = default;
+    GString(GString&&) noexcept = default;
+    GString& operator=(const GString&) = default;
+    GString& operator=(GString&& other) noexcept {
+        bytes_.Swap(other.bytes_);
+        encoding_.Swap(other.encoding_);
+        return *this;
+    }
     // ASCII.
     GString(const char* text);
     // The text is copied, and composed when normalize is set.
