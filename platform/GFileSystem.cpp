@@ -86,23 +86,18 @@ void MakeUnique(const GPathName& nameTemplate, bool isFolder, GPathName& out, Ma
     constexpr size_t kMostDigits = 9;
 
     GFileSystem::CheckAbsolute(nameTemplate);
-    GPathName named = nameTemplate;
-    if (named.GetFileName().GetBytes().GetView().find('X') == std::string_view::npos) {
-        if (isFolder)
-            named.SetFileName(named.GetFileName() + "XXXXX");
-        else
-            named.SetBaseName(named.GetBaseName() + "XXXXX");
-    }
-    MakeParent(named);
+    MakeParent(nameTemplate);
 
-    std::string name(named.GetFileName().GetBytes().GetView());
+    std::string name(nameTemplate.GetFileName().GetBytes().GetView());
+    const int32_t baseLength = nameTemplate.GetBaseName().GetBytes().GetLength();
+    if (name.find('X') == name.npos) name.insert(isFolder ? name.size() : static_cast<size_t>(baseLength), "XXXXX");
     const Run run = FindRun(name);
     uint32_t limit = 1;
     for (size_t i = 0; i < std::min(run.length, kMostDigits); ++i) limit *= 10;
     for (uint32_t tries = 0; tries < limit; ++tries) {
         const std::string number = std::to_string(next++ % limit);
         name.replace(run.start, run.length, std::string(run.length - number.size(), '0') + number);
-        out = named;
+        out = nameTemplate;
         out.SetFileName(GString(name.c_str(), GUTF8Encoding::GetGlobal(), true));
         if (make(out)) return;
     }

@@ -24,6 +24,12 @@ std::string Utf8(const GString& text) {
     return std::string(text.EncodeToBuffer(GUTF8Encoding::GetGlobal()).GetView());
 }
 
+// Names in another encoding end at the first strange byte when they are converted, and would all be alike.
+bool IsText(const GString& path) {
+    GBuffer utf16;
+    return GUTF8Encoding::GetGlobal()->ToUnicode(path.GetBytes(), utf16) == GEncoding::kExact;
+}
+
 GString Text(std::string_view utf8) {
     if (utf8.empty()) return {};
     return GString(utf8.data(), static_cast<int32_t>(utf8.size()), GUTF8Encoding::GetGlobal(), true);
@@ -272,7 +278,8 @@ uint32_t GPathName::Hash() const {
 }
 
 bool GPathName::operator==(const GPathName& other) const {
-    return Bytes(text_) == Bytes(other.text_) || text_.IsEqualNoCase(other.text_);
+    if (Bytes(text_) == Bytes(other.text_)) return true;
+    return text_.IsEqualNoCase(other.text_) && IsText(text_) && IsText(other.text_);
 }
 
 GString GPathName::NormalizePathString(const GString& text) {

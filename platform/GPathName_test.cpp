@@ -80,6 +80,7 @@ TEST(GPathName, EqualsWithoutRegardToCase) {
     EXPECT_EQ(GPathName("/A/File.PDF"), GPathName("/a/fILE.pdf"));
     EXPECT_EQ(GPathName("/A/File.PDF").Hash(), GPathName("/a/fILE.pdf").Hash());
     EXPECT_NE(GPathName("/a/b"), GPathName("/a/c"));
+    EXPECT_NE(GPathName("/a/\xE8.ttf"), GPathName("/a/\xE9.ttf"));
 }
 
 TEST(GPathName, ConvertsToAndFromVolumeNotation) {
