@@ -5,7 +5,7 @@
 #include "foundation/GInStream.h"
 #include "foundation/GOutStream.h"
 #include "foundation/GSignal.h"
-#include "foundation/GSimpleEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GUnicodeEncoding.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeXRefParser.h"
@@ -106,7 +106,7 @@ void GANativeObjectFactory::Register(const Object& object) {
     _loaded.Put(object->GetID(), object);
     _useCounts.Put(object.Get(), 0);
     GAUndoManager& undo = _doc.GetUndoManager();
-    if (!undo.IsSuspended()) undo.AddRecord(std::make_unique<GAUndoObjectCreate>(GAObject(object.Get())));
+    if (undo.IsRecording()) undo.AddRecord(std::make_unique<GAUndoObjectCreate>(GAObject(object.Get())));
 }
 
 void GANativeObjectFactory::Forget(const GAObjectID& id) {

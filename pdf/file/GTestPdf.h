@@ -89,11 +89,11 @@ class GTestPdfWriter {
         int generation = ReadNumber();
         _at = FindAfter("obj", _at) + 3;
         size_t end = FindAfter("endobj", _at);
-        size_t data = _text.find("stream\n", _at);
-        bool isStream = data < end;
+        size_t data = _text.substr(_at, end - _at).find("stream\n");
+        bool isStream = data != _text.npos;
         std::string body;
         if (isStream) {
-            data += 7;
+            data += _at + 7;
             size_t dataEnd = FindAfter("endstream", data);
             end = FindAfter("endobj", dataEnd);
             size_t length = dataEnd == data ? 0 : dataEnd - data - 1;

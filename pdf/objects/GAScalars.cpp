@@ -4,7 +4,7 @@
 
 #include "foundation/GArray.h"
 #include "foundation/GPlatformEncoding.h"
-#include "foundation/GSimpleEncoding.h"
+#include "foundation/GStandardEncodings.h"
 #include "foundation/GString.h"
 #include "foundation/GUnicodeEncoding.h"
 #include "pdf/objects/GABool.h"
