@@ -1,5 +1,8 @@
 #include "filters/GLZWDecode.h"
 
+#include <bit>
+#include <cstring>
+
 #include "foundation/GGuards.h"
 
 namespace {
@@ -9,6 +12,12 @@ constexpr int32_t kEndOfData = 257;
 constexpr int32_t kFirstFree = 258;
 constexpr int32_t kTableSize = 4096;
 constexpr int32_t kOutputStep = 65536;
+constexpr int32_t kBlock = 8;
+
+// A byte at its place in a block as it lies in memory.
+uint64_t PlaceByte(uint8_t byte, int32_t index) {
+    return uint64_t{byte} << 8 * (std::endian::native == std::endian::little ? index : kBlock - 1 - index);
+}
 
 }  // namespace
 
@@ -56,7 +65,8 @@ int32_t GLZWDecode::Read(GBuffer& out, int32_t max) {
 void GLZWDecode::Start() {
     if (!bits_.HasBits(16)) throw GSimpleException(kErrorInvalidData);
     for (int32_t code = 0; code < 256; code++) {
-        table_[code] = {0, 1, static_cast<uint8_t>(code), static_cast<uint8_t>(code)};
+        const uint8_t byte = static_cast<uint8_t>(code);
+        table_[code] = {PlaceByte(byte, 0), 0, 1, byte};
     }
     width_ = 9;
     nextCode_ = kFirstFree;
@@ -104,18 +114,22 @@ bool GLZWDecode::AddEntry(int32_t code) {
     if (code > nextCode_) return false;
     const Entry& previous = table_[previous_];
     const uint8_t last = code == nextCode_ ? previous.first : table_[code].first;
-    table_[nextCode_] = {static_cast<uint16_t>(previous_), static_cast<uint16_t>(previous.length + 1), previous.first,
-                         last};
+    const int32_t index = previous.length % kBlock;
+    const bool opensBlock = index == 0;
+    table_[nextCode_] = {(opensBlock ? 0 : previous.block) | PlaceByte(last, index),
+                         opensBlock ? static_cast<uint16_t>(previous_) : previous.before,
+                         static_cast<uint16_t>(previous.length + 1), previous.first};
     nextCode_++;
     if (nextCode_ + earlyChange_ == 1 << width_ && width_ < 12) width_++;
     return true;
 }
 
+// From the end, since the last block may write beyond the string.
 void GLZWDecode::WriteString(int32_t code, uint8_t* out) const {
     const Entry* entry = &table_[code];
-    for (int32_t i = entry->length - 1; i > 0; i--) {
-        out[i] = entry->last;
-        entry = &table_[entry->prefix];
+    for (int32_t start = (entry->length - 1) / kBlock * kBlock; start > 0; start -= kBlock) {
+        std::memcpy(out + start, &entry->block, kBlock);
+        entry = &table_[entry->before];
     }
-    out[0] = entry->last;
+    std::memcpy(out, &entry->block, kBlock);
 }

@@ -17,12 +17,13 @@ class GLZWDecode : public GInStream {
     void Reset() override;
 
   private:
-    // The string of a code is its prefix's string followed by its last byte.
+    // The string of a code in blocks of 8 bytes: the last one, which may be shorter, stands here, and those before it
+    // are the string of another code. So most strings are written with a single store.
     struct Entry {
-        uint16_t prefix;
+        uint64_t block;
+        uint16_t before;
         uint16_t length;
         uint8_t first;
-        uint8_t last;
     };
 
     void Start();

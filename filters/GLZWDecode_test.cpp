@@ -1,47 +1,12 @@
 #include "filters/GLZWDecode.h"
 
-#include <map>
-
-#include "filters/GBitWriter.h"
+#include "filters/GLZWTestEncoder.h"
 #include "filters/GTestStreams.h"
-#include "foundation/GMemoryOutStream.h"
 
 namespace {
 
-// Clears its table only when told to, so that a full table is used for long.
 std::string Encode(std::string_view bytes, int earlyChange, int clearAt) {
-    GBuffer out;
-    GMemoryOutStream target(out);
-    GBitWriter bits(&target);
-    std::map<std::string, int> codes;
-    int next = 0;
-    int width = 9;
-    const auto clear = [&] {
-        bits.Write(256, width);
-        codes.clear();
-        for (int i = 0; i < 256; i++) codes[std::string(1, static_cast<char>(i))] = i;
-        next = 258;
-        width = 9;
-    };
-    clear();
-    std::string text;
-    for (char byte : bytes) {
-        if (codes.count(text + byte)) {
-            text += byte;
-            continue;
-        }
-        bits.Write(static_cast<uint32_t>(codes[text]), width);
-        if (next < 4096) codes[text + byte] = next++;
-        // The decoder makes the same entry one code later.
-        if (next - 1 + earlyChange == 1 << width && width < 12) width++;
-        if (next == clearAt) clear();
-        text = byte;
-    }
-    bits.Write(static_cast<uint32_t>(codes[text]), width);
-    if (next < 4096 && next + earlyChange == 1 << width && width < 12) width++;
-    bits.Write(257, width);
-    bits.Flush();
-    return std::string(out.GetView());
+    return std::string(GEncodeLZW(bytes, earlyChange, clearAt).GetView());
 }
 
 GStreamPtr Decoder(std::string_view data, bool earlyChange = true) {
