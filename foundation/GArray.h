@@ -23,8 +23,8 @@ class GArray {
     class Iterator;
 
     GArray() = default;
-    GArray(std::initializer_list<T> values) { AppendRange(values.begin(), static_cast<int32_t>(values.size())); }
-    GArray(const GArray& other) { AppendRange(other.data_, other.count_); }
+    GArray(std::initializer_list<T> values) : GArray() { AppendRange(values.begin(), static_cast<int32_t>(values.size())); }
+    GArray(const GArray& other) : GArray() { AppendRange(other.data_, other.count_); }
     GArray(GArray&& other) noexcept { Swap(other); }
     GArray& operator=(const GArray& other) {
         if (this != &other) {
@@ -230,9 +230,11 @@ void GArray<T>::AppendRange(const T* values, int32_t count) {
         Grow(int64_t{count_} + count);
     }
     int32_t index = count_;
-    for (int32_t i = 0; i < count; ++i) {
-        new (data_ + count_) T(values[i]);
-        ++count_;
+    if constexpr (std::is_trivially_copyable_v<T>) {
+        std::memcpy(static_cast<void*>(data_ + count_), values, count * sizeof(T));
+        count_ += count;
+    } else {
+        for (int32_t i = 0; i < count; ++i, ++count_) new (data_ + count_) T(values[i]);
     }
     if (iterators_) OnInsert(index, count);
 }

@@ -27,7 +27,8 @@ class GBuffer {
     GBuffer(GBuffer&& other) noexcept { Swap(other); }
     GBuffer& operator=(const GBuffer& other);
     GBuffer& operator=(GBuffer&& other) noexcept {
-        Swap(other);
+        GBuffer taken(std::move(other));
+        Swap(taken);
         return *this;
     }
     ~GBuffer() {
@@ -182,7 +183,7 @@ inline bool GBuffer::HasSameBytes(const char* a, const char* b, int32_t length) 
     return true;
 }
 
-// After eight bytes the hash has turned once, so eight at a time are a single word to put in.
+// After eight bytes the hash has turned once, so words of eight are put in together.
 inline int32_t GBuffer::Hash() const {
     auto read32 = [](const uint8_t* p) {
         uint32_t word;
@@ -205,7 +206,9 @@ inline int32_t GBuffer::Hash() const {
     uint32_t hash = static_cast<uint32_t>(n);
     uint64_t last;
     if (n > 8) {
-        for (int32_t i = 8; i <= n; i += 8) hash ^= fold(read64(bytes + i - 8));
+        uint64_t all = 0;
+        for (int32_t i = 8; i <= n; i += 8) all ^= read64(bytes + i - 8);
+        hash ^= fold(all);
         last = read64(bytes + n - 8) & ((uint64_t{1} << n % 8 * 8) - 1);
     } else if (n >= 4) {
         last = uint64_t{read32(bytes)} << (n - 4) * 8 | read32(bytes + n - 4);

@@ -6,11 +6,12 @@
 #include "platform/GPathName.h"
 
 GException::GException(int32_t code) : code_(code) {
-    if (code == kErrorOutOfMemory || !GExceptionContext::GetInnermost()) return;
+    // Inside the guard the context of another exception is being made, or there is no memory for one.
+    if (code == kErrorOutOfMemory || !GExceptionContext::GetInnermost() || GLowMemoryGuard::IsActive()) return;
     GLowMemoryGuard guard;
     try {
         context_ = std::make_shared<GLocalizedString>(GExceptionContext::GetInnermostMessage());
-    } catch (const std::bad_alloc&) {
+    } catch (...) {
         // The failure that is being made matters more than its context.
     }
 }

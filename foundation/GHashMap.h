@@ -47,12 +47,14 @@ class GHashMap {
     class Walk;
 
     // The table itself is allocated by the first insertion.
-    explicit GHashMap(int32_t capacity = 7) { Init(capacity); }
-    GHashMap(const GHashMap& other) { *this = other; }
+    GHashMap() = default;
+    explicit GHashMap(int32_t capacity) { Init(capacity); }
+    GHashMap(const GHashMap& other) : GHashMap() { *this = other; }
     GHashMap(GHashMap&& other) noexcept { Swap(other); }
     GHashMap& operator=(const GHashMap& other);
     GHashMap& operator=(GHashMap&& other) noexcept {
-        Swap(other);
+        GHashMap taken(std::move(other));
+        Swap(taken);
         return *this;
     }
     ~GHashMap() { FreeSlots(); }
@@ -99,6 +101,7 @@ class GHashMap {
 
   private:
     static constexpr uint32_t kOccupied = 0x80000000;
+    static constexpr int32_t kSmallest = 7;
 
     struct Slot {
         union {
@@ -130,8 +133,8 @@ class GHashMap {
     void Grow();
 
     Slot* slots_ = nullptr;
-    uint64_t reciprocal_ = 0;
-    int32_t capacity_ = 0;
+    uint64_t reciprocal_ = UINT64_MAX / kSmallest + 1;
+    int32_t capacity_ = kSmallest;
     int32_t count_ = 0;
 };
 
@@ -183,12 +186,16 @@ void GHashMap<K, V>::FreeSlots() {
 
 template <class K, class V>
 void GHashMap<K, V>::RemoveAll() {
-    if (!slots_) return;
-    for (int32_t i = 0; i < capacity_; ++i) {
-        if (slots_[i].IsOccupied()) slots_[i].entry.~Entry();
-        slots_[i].flags = 0;
+    if (count_ == 0) return;
+    // The destructor of an entry may come back to this map, which is empty then.
+    GHashMap removed(std::move(*this));
+    SetCapacity(removed.capacity_);
+    for (int32_t i = 0; i < removed.capacity_; ++i) {
+        if (removed.slots_[i].IsOccupied()) removed.slots_[i].entry.~Entry();
+        removed.slots_[i].flags = 0;
     }
-    count_ = 0;
+    removed.count_ = 0;
+    if (!slots_) Swap(removed);
 }
 
 template <class K, class V>

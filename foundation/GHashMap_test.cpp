@@ -62,6 +62,27 @@ TEST(GHashMap, EntriesMayGoDuringAWalk) {
     EXPECT_EQ(*copy.Find("7"), 7);
 }
 
+TEST(GHashMap, SurvivesEntriesThatComeBack) {
+    struct Visitor {
+        GHashMap<int, std::unique_ptr<Visitor>>& map;
+        int key;
+        ~Visitor() {
+            for (int i = 0; i < 20; ++i) map.Contains(i);
+            map.Remove(key);
+        }
+    };
+    GHashMap<int, std::unique_ptr<Visitor>> map;
+    auto fill = [&] {
+        for (int i = 0; i < 20; ++i) map.Put(i, std::unique_ptr<Visitor>(new Visitor{map, i}));
+    };
+    fill();
+    map.Put(3, nullptr);
+    map.Remove(4);
+    map.RemoveAll();
+    EXPECT_EQ(map.GetCount(), 0);
+    fill();
+}
+
 TEST(GHashMap, CapacitiesGrowAlongTheList) {
     EXPECT_EQ(GHashCapacity(-1), 7);
     EXPECT_EQ(GHashCapacity(8), 13);

@@ -21,8 +21,9 @@ int32_t GInStreamConnector::Read(GBuffer& out, int32_t max) {
     GBuffer piece;
     while (out.GetLength() < max && current_ < parts_.size()) {
         int32_t wanted = max - out.GetLength();
-        int32_t read = parts_[current_]->Read(piece, wanted);
-        if (read > 0) out += piece;
+        bool isFirst = out.IsEmpty();
+        int32_t read = parts_[current_]->Read(isFirst ? out : piece, wanted);
+        if (read > 0 && !isFirst) out += piece;
         if (read >= wanted) break;
         // It gave less than it was asked for, so it has ended.
         if (current_ + 1 == parts_.size()) break;

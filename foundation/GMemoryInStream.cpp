@@ -4,7 +4,7 @@
 #include <utility>
 
 std::unique_ptr<GInStream> GMemoryInStream::Clone() {
-    auto clone = std::make_unique<GMemoryInStream>(std::make_unique<GBuffer>(data_));
+    auto clone = std::make_unique<GMemoryInStream>(owned_ ? owned_ : std::make_shared<const GBuffer>(data_));
     clone->position_ = position_;
     clone->mark_ = mark_;
     return clone;

@@ -5,12 +5,14 @@
 #include "foundation/GBuffer.h"
 #include "foundation/GInStream.h"
 
-// Reads from a buffer, its own or a borrowed one that outlives it.
+// Reads from a buffer, its own or a borrowed one that outlives it. Clones share the bytes of a stream that owns them.
 class GMemoryInStream : public GBufferedInStream {
   public:
-    explicit GMemoryInStream(std::unique_ptr<GBuffer> data) : owned_(std::move(data)), data_(*owned_) {}
+    explicit GMemoryInStream(std::shared_ptr<const GBuffer> data) : owned_(std::move(data)), data_(*owned_) {}
+    explicit GMemoryInStream(std::unique_ptr<GBuffer> data)
+        : GMemoryInStream(std::shared_ptr<const GBuffer>(std::move(data))) {}
     explicit GMemoryInStream(const GBuffer& data) : data_(data) {}
-    explicit GMemoryInStream(GBuffer&& data) : GMemoryInStream(std::make_unique<GBuffer>(std::move(data))) {}
+    explicit GMemoryInStream(GBuffer&& data) : GMemoryInStream(std::make_shared<const GBuffer>(std::move(data))) {}
 
     std::unique_ptr<GInStream> Clone() override;
     int32_t Read(GBuffer& out, int32_t max) override;
@@ -24,7 +26,7 @@ class GMemoryInStream : public GBufferedInStream {
     int32_t GetPosition() const { return position_; }
 
   private:
-    std::unique_ptr<GBuffer> owned_;
+    std::shared_ptr<const GBuffer> owned_;
     const GBuffer& data_;
     int32_t position_ = 0;
     int32_t mark_ = -1;
