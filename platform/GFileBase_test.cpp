@@ -1,7 +1,6 @@
 #include "platform/GFileBase.h"
 
 #include <fcntl.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include "platform/GCopyStream.h"
@@ -9,38 +8,19 @@
 #include "platform/GFileOutStream.h"
 #include "platform/GFileSystem.h"
 #include "platform/TestFolder.h"
+#include "platform/TestProcess.h"
 
 using GFileBaseTest = TestFolder;
 
-// Another process that holds a lock on a file for as long as this object lives.
-class OtherProcessWithLock {
-  public:
-    OtherProcessWithLock(const GPathName& path, short type) {
-        int ready[2];
-        EXPECT_EQ(pipe(ready), 0);
-        child_ = fork();
-        if (child_ == 0) {
-            const int file = open(path.GetSystemPath(), O_RDWR);
-            struct flock lock = {};
-            lock.l_type = type;
-            const char answer = fcntl(file, F_SETLK, &lock) == 0;
-            if (write(ready[1], &answer, 1) == 1) pause();
-            _exit(0);
-        }
-        char answer = 0;
-        EXPECT_EQ(read(ready[0], &answer, 1), 1);
-        EXPECT_TRUE(answer);
-        close(ready[0]);
-        close(ready[1]);
-    }
-    ~OtherProcessWithLock() {
-        kill(child_, SIGKILL);
-        waitpid(child_, nullptr, 0);
-    }
-
-  private:
-    pid_t child_;
-};
+// Locks the file as another process and stays.
+static auto HoldLock(const GPathName& path, short type) {
+    return [path, type](const TestProcess& self) {
+        const int file = open(path.GetSystemPath(), O_RDWR);
+        struct flock lock = {};
+        lock.l_type = type;
+        if (fcntl(file, F_SETLK, &lock) == 0) self.ReportAndWait();
+    };
+}
 
 static std::string ReadFrom(GInStream& stream, int32_t count) {
     GBuffer bytes;
@@ -102,7 +82,8 @@ TEST_F(GFileBaseTest, WritingAgainAfterASaveKeepsWhatWasSaved) {
 
 TEST_F(GFileBaseTest, FileLockedByAnotherProcessKeepsItsContent) {
     const GPathName path = Write("a", "precious");
-    const OtherProcessWithLock other(path, F_RDLCK);
+    const TestProcess other(HoldLock(path, F_RDLCK));
+    other.WaitForReport();
     EXPECT_EQ(CodeThrownBy([&] { GFileOutStream(path, true); }), 40074);
     EXPECT_EQ(Read(path), "precious");
     EXPECT_TRUE(GFileSystem::IsInUse(path));
@@ -118,7 +99,8 @@ TEST_F(GFileBaseTest, FileLockedByAnotherProcessKeepsItsContent) {
 TEST_F(GFileBaseTest, ReaderKeepsWritersOfOtherProcessesOut) {
     const GPathName path = Write("a", "x");
     EXPECT_FALSE(GFileSystem::IsInUse(path));
-    const OtherProcessWithLock writer(path, F_WRLCK);
+    const TestProcess writer(HoldLock(path, F_WRLCK));
+    writer.WaitForReport();
     EXPECT_EQ(CodeThrownBy([&] { GFileInStream stream(path); }), 40074);
 }
 

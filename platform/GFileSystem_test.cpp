@@ -1,6 +1,7 @@
 #include "platform/GFileSystem.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -11,6 +12,7 @@
 #include "platform/GFileType.h"
 #include "platform/GSpecialFolder.h"
 #include "platform/TestFolder.h"
+#include "platform/TestProcess.h"
 
 using GFileSystemTest = TestFolder;
 
@@ -110,6 +112,20 @@ TEST_F(GFileSystemTest, CopyThatFailsLeavesEverythingAsItWas) {
     EXPECT_EQ(Read(source), "content");
     EXPECT_EQ(Read(target), "old");
     EXPECT_EQ(CountItems(), 3u);
+}
+
+TEST_F(GFileSystemTest, CopyThatRunsOutOfRoomKeepsTheOldFile) {
+    const GPathName source = Write("source", std::string(5000, 'x'));
+    const GPathName target = Write("target", "old");
+    TestProcess process([&](const TestProcess&) {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit = {1000, 1000};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        EXPECT_EQ(CodeThrownBy([&] { GFileSystem::Copy(source, target, true, false); }), 40074);
+    });
+    EXPECT_TRUE(process.EndsWell());
+    EXPECT_EQ(Read(target), "old");
+    EXPECT_EQ(CountItems(), 2u);
 }
 
 TEST_F(GFileSystemTest, CopiesLinksOrWhatTheyLeadTo) {

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "platform/TestFolder.h"
+#include "platform/TestProcess.h"
 #include "platform/messaging/GIPCRegistry.h"
-#include "platform/messaging/TestProcess.h"
 
 // A mailbox of a name that no other test has.
 class GIPCChannelTest : public TestFolder {

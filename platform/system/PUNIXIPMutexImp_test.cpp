@@ -7,7 +7,7 @@
 #include <list>
 
 #include "platform/TestFolder.h"
-#include "platform/messaging/TestProcess.h"
+#include "platform/TestProcess.h"
 
 class PUNIXIPMutexImpTest : public TestFolder {
   protected:
