@@ -14,6 +14,7 @@
 #include "foundation/GUTF8Encoding.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/GAXRef.h"
 #include "pdf/objects/GADocFactory.h"
 #include "pdf/objects/GAObjectLayer.h"
 #include "pdf/objects/GAValues.h"
@@ -21,8 +22,8 @@
 namespace {
 
 constexpr char kUsage[] =
-    "usage: pdf-objects FILE [trailer | pages | object NUMBER | data NUMBER | content PAGE] [PASSWORD]\n"
-    "  data gives the decoded data of a stream; pages count from 1.\n";
+    "usage: pdf-objects FILE [trailer | pages | check | object NUMBER | data NUMBER | content PAGE] [PASSWORD]\n"
+    "  data gives the decoded data of a stream; pages count from 1; check reads every object and stream.\n";
 
 class StandardOutput : public GOutStream {
   public:
@@ -30,6 +31,10 @@ class StandardOutput : public GOutStream {
         return static_cast<int32_t>(fwrite(bytes.GetData(), 1, bytes.GetLength(), stdout));
     }
 };
+
+GBuffer GetText(const GException& exception) {
+    return exception.GetFullMessageText().EncodeToBuffer(GUTF8Encoding::GetGlobal());
+}
 
 void Print(const GAObject& object) {
     StandardOutput out;
@@ -73,12 +78,34 @@ void PrintContent(const GADict& page) {
     }
 }
 
+// Reads everything that the file holds, and tells how much of it can't be read.
+void Check(const GADoc& doc, GANativeObjectFactory& factory) {
+    int32_t objects = 0, streams = 0, failures = 0;
+    const auto last = static_cast<int32_t>(static_cast<GADocNativeImp*>(doc.GetImp())->GetXRef().GetMaxObjectNumber());
+    for (int32_t number = 1; number <= last; ++number) {
+        try {
+            const GAObject object = factory.LoadObject({static_cast<uint32_t>(number), factory.GetGeneration(number)});
+            objects += object.IsNull() ? 0 : 1;
+            if (object.GetType() != GAType::Stream) continue;
+            ++streams;
+            GBuffer data;
+            object.ToStream().GetData(data);
+        } catch (const GException& exception) {
+            ++failures;
+            fprintf(stderr, "%d: %s\n", number, GetText(exception).GetCString());
+        }
+    }
+    printf("%d objects, %d streams, %d can't be read\n", objects, streams, failures);
+}
+
 void Run(const GADoc& doc, const char* command, int32_t number) {
     GANativeObjectFactory& factory = static_cast<GADocNativeImp*>(doc.GetImp())->GetNativeFactory();
     if (strcmp(command, "trailer") == 0) {
         Print(factory.GetTrailer());
     } else if (strcmp(command, "pages") == 0) {
         printf("%zu\n", FindPages(doc).size());
+    } else if (strcmp(command, "check") == 0) {
+        Check(doc, factory);
     } else if (strcmp(command, "object") == 0) {
         Print(doc.GetImp()->GetObject(number));
     } else if (strcmp(command, "data") == 0) {
@@ -96,7 +123,8 @@ int main(int argc, char** argv) {
         return 2;
     }
     const char* const command = argc > 2 ? argv[2] : "trailer";
-    const bool hasNumber = strcmp(command, "trailer") != 0 && strcmp(command, "pages") != 0;
+    const bool hasNumber =
+        strcmp(command, "object") == 0 || strcmp(command, "data") == 0 || strcmp(command, "content") == 0;
     const int32_t number = hasNumber && argc > 3 ? atoi(argv[3]) : 1;
     const int passwordAt = hasNumber ? 4 : 3;
     GAInitialize();
@@ -109,7 +137,7 @@ int main(int argc, char** argv) {
         Run(doc, command, number);
         doc.Close();
     } catch (const GException& exception) {
-        fprintf(stderr, "%s\n", exception.GetFullMessageText().EncodeToBuffer(GUTF8Encoding::GetGlobal()).GetCString());
+        fprintf(stderr, "%s\n", GetText(exception).GetCString());
         result = 1;
     } catch (const std::exception& exception) {
         fprintf(stderr, "%s\n", exception.what());
