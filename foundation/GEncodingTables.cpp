@@ -1,4 +1,5 @@
 // Written by script/generate-encodings; don't edit.
+// clang-format off
 #include "foundation/GEncodingTables.h"
 
 #include <iterator>
