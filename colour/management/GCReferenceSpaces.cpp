@@ -1,0 +1,87 @@
+#include "colour/management/GCReferenceSpaces.h"
+
+#include "foundation/GGeometry.h"
+
+namespace {
+
+constexpr double kD50[] = {0.9642, 1.0, 0.82491};
+constexpr double kD65[] = {0.9505, 1.0, 1.089};
+constexpr double kGamma = 20.0 / 9;
+
+constexpr double kD65ToD50[] = {1.0479, 0.0229, -0.0502, 0.0296, 0.9904, -0.0171, -0.0092, 0.0151, 0.7519};
+constexpr double kD50ToD65[] = {0.9554, -0.0231, 0.0632, -0.0284, 1.01, 0.021, 0.0122, -0.0206, 1.3303};
+
+bool IsNear(const GArray<double>& point, const double* reference) {
+    return GIsClose3(point[0], point[1], point[2], reference[0], reference[1], reference[2], 0.0005, false);
+}
+
+double ClampXYZ(double value) {
+    return value >= GCXYZ::kMaximum ? GCXYZ::kMaximum : value > 0 ? value : 0;
+}
+
+double Divisor(double value) {
+    return value == 0 ? 0.001 : value;
+}
+
+}  // namespace
+
+const GCCalGray& GCGetD50Gray() {
+    static const GCCalGray space({kD50[0], kD50[1], kD50[2]}, {0, 0, 0}, kGamma);
+    return space;
+}
+
+const GCCalRGB& GCGetD50RGB() {
+    static const GCCalRGB space({kD50[0], kD50[1], kD50[2]}, {0, 0, 0}, {kGamma, kGamma, kGamma},
+                                {0.4852, 0.2502, 0.0227, 0.3489, 0.6977, 0.1163, 0.1303, 0.0521, 0.6861});
+    return space;
+}
+
+const GCCalGray& GCGetD65Gray() {
+    static const GCCalGray space({kD65[0], kD65[1], kD65[2]}, {0, 0, 0}, kGamma);
+    return space;
+}
+
+const GCCalRGB& GCGetD65RGB() {
+    static const GCCalRGB space({kD65[0], kD65[1], kD65[2]}, {0, 0, 0}, {kGamma, kGamma, kGamma},
+                                {0.4124, 0.2126, 0.0193, 0.3576, 0.7152, 0.1192, 0.1805, 0.0722, 0.9505});
+    return space;
+}
+
+GCWhitePointScale::Way GCWhitePointScale::ChooseWay(const GArray<double>& whitePoint) {
+    if (whitePoint.GetCount() < 3 || IsNear(whitePoint, kD50)) return Way::None;
+    return IsNear(whitePoint, kD65) ? Way::Matrix : Way::Scale;
+}
+
+GCWhitePointScale GCWhitePointScale::ToD50(const GArray<double>& whitePoint) {
+    GCWhitePointScale scale;
+    scale.way_ = ChooseWay(whitePoint);
+    scale.matrix_ = kD65ToD50;
+    if (scale.way_ == Way::Scale) {
+        scale.x_ = kD50[0] / Divisor(whitePoint[0]);
+        scale.y_ = kD50[1] / Divisor(whitePoint[1]);
+        scale.z_ = kD50[2] / Divisor(whitePoint[2]);
+    }
+    return scale;
+}
+
+GCWhitePointScale GCWhitePointScale::FromD50(const GArray<double>& whitePoint) {
+    GCWhitePointScale scale;
+    scale.way_ = ChooseWay(whitePoint);
+    scale.matrix_ = kD50ToD65;
+    if (scale.way_ == Way::Scale) {
+        scale.x_ = whitePoint[0] / kD50[0], scale.y_ = whitePoint[1] / kD50[1], scale.z_ = whitePoint[2] / kD50[2];
+    }
+    return scale;
+}
+
+void GCWhitePointScale::Apply(double& x, double& y, double& z) const {
+    if (way_ == Way::None) return;
+    if (way_ == Way::Scale) {
+        x = ClampXYZ(x * x_), y = ClampXYZ(y * y_), z = ClampXYZ(z * z_);
+        return;
+    }
+    const double* m = matrix_;
+    const double a = m[0] * x + m[1] * y + m[2] * z, b = m[3] * x + m[4] * y + m[5] * z;
+    z = ClampXYZ(m[6] * x + m[7] * y + m[8] * z);
+    x = ClampXYZ(a), y = ClampXYZ(b);
+}
