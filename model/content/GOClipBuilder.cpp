@@ -10,7 +10,7 @@
 // of the number of clips, and a walk that shows each group once sees each clip once.
 namespace {
 
-constexpr size_t kRunLength = 32;
+constexpr size_t kRunLength = 8;
 
 using Clip = GSharedObject<GOClippingObject>;
 

@@ -198,3 +198,11 @@ void GOSubPath::SetMarkedContentState(GOMarkedContentState* state) {
     if (owner_) return owner_->GetOwnerObject()->SetMarkedContentState(state);
     GOContentObject::SetMarkedContentState(state);
 }
+
+void GOSubPath::GetFirstPoint(GPoint& point) const {
+    data_.GetFirstPoint(point);
+}
+
+void GOSubPath::GetCurrentPoint(GPoint& point) const {
+    data_.GetCurrentPoint(point);
+}
