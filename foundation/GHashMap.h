@@ -73,13 +73,18 @@ class GHashMap {
 
     // The value of a key, or null. It stays where it is until the map grows.
     V* Find(const K& key) {
-        int32_t slot;
-        return Find(key, slot) >= 0 ? &slots_[slot].entry.value : nullptr;
+        Slot* slot = Locate(key);
+        return slot ? &slot->entry.value : nullptr;
     }
     const V* Find(const K& key) const { return const_cast<GHashMap*>(this)->Find(key); }
     bool Contains(const K& key) const { return Find(key) != nullptr; }
     // The home slot of a key that is present, with slot = where it lies; otherwise -1.
-    int32_t Find(const K& key, int32_t& slot) const;
+    int32_t Find(const K& key, int32_t& slot) const {
+        Slot* found = Locate(key);
+        if (!found) return -1;
+        slot = static_cast<int32_t>(found - slots_);
+        return static_cast<int32_t>(found->home);
+    }
     // The same, but for an absent key the complement of its home slot, with slot = where it would go.
     int32_t FindInsertSlot(const K& key, int32_t& slot);
 
@@ -126,6 +131,15 @@ class GHashMap {
         reciprocal_ = UINT64_MAX / static_cast<uint32_t>(capacity) + 1;
     }
     int32_t GetNext(int32_t slot) const { return slot + 1 == capacity_ ? 0 : slot + 1; }
+    // Most keys lie in their home slot, which is looked at without a loop.
+    Slot* Locate(const K& key) const {
+        if (count_ == 0) return nullptr;
+        uint32_t home = static_cast<uint32_t>(GetHome(key));
+        Slot* slot = &slots_[home];
+        if (slot->IsOccupied() && slot->home == home && slot->entry.key == key) return slot;
+        return LocateBeyond(key, home);
+    }
+    Slot* LocateBeyond(const K& key, uint32_t home) const;
     void AllocateSlots();
     void FreeSlots();
     void PutValue(const K& key, V&& value);
@@ -218,20 +232,17 @@ GHashMap<K, V>& GHashMap<K, V>::operator=(const GHashMap& other) {
 }
 
 template <class K, class V>
-int32_t GHashMap<K, V>::Find(const K& key, int32_t& slot) const {
-    if (count_ == 0) return -1;
-    int32_t home = GetHome(key);
+auto GHashMap<K, V>::LocateBeyond(const K& key, uint32_t home) const -> Slot* {
     uint32_t left = slots_[home].GetHomeCount();
-    for (int32_t i = home; left > 0; i = GetNext(i)) {
-        const Slot& candidate = slots_[i];
-        if (!candidate.IsOccupied() || candidate.home != static_cast<uint32_t>(home)) continue;
-        if (candidate.entry.key == key) {
-            slot = i;
-            return home;
-        }
+    if (slots_[home].IsOccupied() && slots_[home].home == home) --left;
+    for (int32_t i = static_cast<int32_t>(home); left > 0;) {
+        i = GetNext(i);
+        Slot& slot = slots_[i];
+        if (!slot.IsOccupied() || slot.home != home) continue;
+        if (slot.entry.key == key) return &slot;
         --left;
     }
-    return -1;
+    return nullptr;
 }
 
 template <class K, class V>
