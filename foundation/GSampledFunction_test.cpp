@@ -26,7 +26,9 @@ TEST(GSampledFunction, InterpolatesBetweenSamples) {
     for (auto [in, out] : kCases) {
         EXPECT_DOUBLE_EQ(Evaluate(function, {in}), out);
         function.SetOrder(3);
-        if (in != 0.25 && in != 0.75) EXPECT_DOUBLE_EQ(Evaluate(function, {in}), out);
+        if (in != 0.25 && in != 0.75) {
+            EXPECT_DOUBLE_EQ(Evaluate(function, {in}), out);
+        }
         function.SetOrder(1);
     }
     function.SetEncode({2, 0});
@@ -72,7 +74,9 @@ TEST(GSampledFunction, FollowsTheFunctionThatItSamples) {
     for (double x = 0; x <= 2; x += 0.13) {
         for (double y = 0; y <= 2; y += 0.37) {
             EXPECT_NEAR(Evaluate(linear, {x, y}), std::sin(x) * y, 2e-3);
-            EXPECT_NEAR(Evaluate(cubic, {x, y}), std::sin(x) * y, 2e-2);
+            // Beyond the edges the cubic takes the samples mirrored, which bends it there.
+            bool isInside = x > 0.5 && x < 1.25 && y > 0.5 && y < 1.25;
+            EXPECT_NEAR(Evaluate(cubic, {x, y}), std::sin(x) * y, isInside ? 2e-3 : 0.1);
             EXPECT_NEAR(Evaluate(pair, {x, y}), std::sin(std::sin(x) * y) * x, 4e-3);
         }
     }
