@@ -24,6 +24,9 @@ inline constexpr int32_t kMaxSavedStates = 1024;
 // Decoded data that is wanted in one piece: page content, fonts, profiles. The largest maps draw with some 200 MB.
 inline constexpr int32_t kMaxDataInMemory = 512 * 1024 * 1024;
 
+// Printer profiles with fine tables have some 4 MB.
+inline constexpr int32_t kMaxProfileBytes = 32 * 1024 * 1024;
+
 // Objects that wait for one another while they are read: a member of an object stream waits for the stream, that for the
 // object with its length.
 inline constexpr int32_t kMaxNestedLoads = 16;

@@ -28,6 +28,7 @@ class GCICCProfile : public GRefCount {
     ~GCICCProfile() override;
 
     const GBuffer& GetData() const;
+    bool IsLoaded() const { return loaded_; }
     void ReadAllData(GBuffer& out) const { out = GetData(); }
     std::unique_ptr<GInStream> GetDataStream() const;
 

@@ -1,0 +1,281 @@
+#include "colour/management/GCColorManipulation.h"
+
+#include <memory>
+
+#include "colour/management/BCMEngineManager.h"
+#include "colour/management/GBCMConverterFactory.h"
+#include "colour/management/GCCallbackConverter.h"
+#include "colour/management/GCException.h"
+#include "colour/management/GCICCProfileCache.h"
+#include "colour/management/GCPrintingConditions.h"
+#include "foundation/GString.h"
+#include "platform/GFileSystem.h"
+#include "platform/GSpecialFolder.h"
+
+namespace {
+
+int32_t starts = 0;
+
+std::unique_ptr<GCColorManipulation>& Global() {
+    static auto& settings = *new std::unique_ptr<GCColorManipulation>;
+    return settings;
+}
+
+constexpr GCColorFamily kDefaultFamilies[] = {GCColorFamily::Gray, GCColorFamily::RGB, GCColorFamily::CMYK,
+                                              GCColorFamily::Lab};
+
+// The answer of the first frame, from the top, for which the question has one; the fallback when none has.
+template <class Frames, class Question, class Answer>
+Answer Ask(const Frames& frames, Question question, Answer fallback) {
+    for (auto frame = frames.rbegin(); frame != frames.rend(); ++frame) {
+        Answer answer{};
+        if (question(*frame, answer)) return answer;
+    }
+    return fallback;
+}
+
+// A set entry answers, and so does one that says "none".
+bool AnswerWithEntry(const GCColorSettingsFrame::ProfileEntry* entry, GSharedObject<GCICCProfile>& answer) {
+    if (!entry || entry->state == GCProfileState::Inherit) return false;
+    if (entry->state == GCProfileState::Set) answer = entry->profile;
+    return true;
+}
+
+}  // namespace
+
+GCConversionKey::Side::Side(GCColorFamily newFamily, const Profile& newProfile) {
+    if (newFamily < GCColorFamily::Gray || newFamily > GCColorFamily::CMYK) return;
+    family = newFamily;
+    profile = newProfile;
+}
+
+GString GCConversionKey::Side::GetDescription() const {
+    GString text;
+    if (profile) profile->GetDescription(text);
+    return text;
+}
+
+bool GCConversionKey::operator==(const GCConversionKey& other) const {
+    return source_.family == other.source_.family && destination_.family == other.destination_.family &&
+           source_.GetDescription() == other.source_.GetDescription() &&
+           destination_.GetDescription() == other.destination_.GetDescription();
+}
+
+uint32_t GCConversionKey::Hash() const {
+    const auto names = static_cast<uint32_t>(source_.GetDescription().Hash() ^ destination_.GetDescription().Hash());
+    return names + static_cast<uint32_t>(destination_.family) + 16 * static_cast<uint32_t>(source_.family);
+}
+
+GCColorSettingsFrame::ProfileEntry* GCColorSettingsFrame::FindProfile(GCColorFamily family, bool source) {
+    for (int i = 0; i < 4; ++i) {
+        if (kDefaultFamilies[i] == family) return &profiles_[i][source];
+    }
+    return nullptr;
+}
+
+GCColorManipulation::GCColorManipulation() {
+    LoadDefaultSettings();
+}
+
+GCColorManipulation::~GCColorManipulation() {
+    GCSetConverterFactory(nullptr);
+}
+
+void GCColorManipulation::PushSettings() {
+    others_.emplace_back();
+    images_.emplace_back();
+}
+
+void GCColorManipulation::PopSettings() {
+    if (!others_.empty()) others_.pop_back();
+    if (!images_.empty()) images_.pop_back();
+    if (!images_.empty()) SelectConverterFactory(GetEngineType());
+}
+
+void GCColorManipulation::SetEngineType(GCEngineType engine) {
+    if (engine != GCEngineType::NotSet) SelectConverterFactory(engine);
+    others_.back().engine = engine;
+}
+
+void GCColorManipulation::SetBlackPointCompensation(bool on) {
+    others_.back().blackPointCompensation = on;
+}
+
+void GCColorManipulation::SetRenderingIntent(int32_t intent, bool otherObjects) {
+    GetFrames(otherObjects).back().intent = intent;
+}
+
+void GCColorManipulation::SetDefaultProfilePath(GCColorFamily family, const GPathName& path, bool source,
+                                                bool otherObjects) {
+    auto* entry = GetFrames(otherObjects).back().FindProfile(family, source);
+    if (entry) entry->profile = GCICCProfileCache::Get()->GetProfileFromPath(path);
+}
+
+void GCColorManipulation::SetDefaultProfileState(GCColorFamily family, bool source, GCProfileState state,
+                                                 bool otherObjects) {
+    auto* entry = GetFrames(otherObjects).back().FindProfile(family, source);
+    if (entry) entry->state = state;
+}
+
+void GCColorManipulation::SetDeviceLink(const GCConversionKey& key, GCProfileState state, const Profile& link,
+                                        bool otherObjects) {
+    GetFrames(otherObjects).back().deviceLinks[key] = {state, link};
+}
+
+GCEngineType GCColorManipulation::GetEngineType() const {
+    return Ask(
+        others_,
+        [](const auto& frame, GCEngineType& engine) {
+            engine = frame.engine;
+            return engine != GCEngineType::NotSet;
+        },
+        GCEngineType::NotSet);
+}
+
+bool GCColorManipulation::IsEnabled(bool otherObjects) const {
+    const bool allowed = Ask(
+        GetFrames(otherObjects),
+        [](const auto& frame, bool& on) {
+            on = frame.enabled == GCSwitch::On;
+            return frame.enabled != GCSwitch::Inherit;
+        },
+        true);
+    return allowed && GetEngineType() > GCEngineType::None;
+}
+
+int32_t GCColorManipulation::GetRenderingIntent(bool otherObjects) const {
+    return Ask(
+        GetFrames(otherObjects),
+        [](const auto& frame, int32_t& intent) {
+            intent = frame.intent;
+            return intent != GCColorSettingsFrame::kNoIntent;
+        },
+        0);
+}
+
+bool GCColorManipulation::GetOverrideSource(bool otherObjects) const {
+    return Ask(
+        GetFrames(otherObjects),
+        [](const auto& frame, bool& on) {
+            on = frame.overrideSource == GCSwitch::On;
+            return frame.overrideSource != GCSwitch::Inherit;
+        },
+        false);
+}
+
+bool GCColorManipulation::GetOverrideTarget(bool otherObjects) const {
+    return Ask(
+        GetFrames(otherObjects),
+        [](const auto& frame, bool& on) {
+            on = frame.overrideTarget == GCSwitch::On;
+            return frame.overrideTarget != GCSwitch::Inherit;
+        },
+        false);
+}
+
+// Only the engines that can compensate have a say.
+bool GCColorManipulation::GetBlackPointCompensation() const {
+    return Ask(
+        others_,
+        [](const auto& frame, bool& on) {
+            const bool off = frame.enabled == GCSwitch::Off;
+            on = !off && frame.blackPointCompensation;
+            return off || frame.engine == GCEngineType::LittleCMS || frame.engine == GCEngineType::AdobeCMM;
+        },
+        false);
+}
+
+GCColorManipulation::Profile GCColorManipulation::GetDefaultProfile(GCColorFamily family, bool source,
+                                                                    bool otherObjects) const {
+    if (family == GCColorFamily::CalGray || family == GCColorFamily::CalRGB) return GetXYZProfile();
+    return Ask(
+        GetFrames(otherObjects),
+        [&](const GCColorSettingsFrame& frame, Profile& profile) {
+            if (frame.enabled == GCSwitch::Off) return true;
+            return AnswerWithEntry(const_cast<GCColorSettingsFrame&>(frame).FindProfile(family, source), profile);
+        },
+        Profile());
+}
+
+GCColorManipulation::Profile GCColorManipulation::FindDeviceLink(const GCConversionKey& key, bool otherObjects) const {
+    return Ask(
+        GetFrames(otherObjects),
+        [&](const GCColorSettingsFrame& frame, Profile& link) {
+            return frame.enabled == GCSwitch::Off || AnswerWithEntry(frame.deviceLinks.Find(key), link);
+        },
+        Profile());
+}
+
+const GCColorManipulation::Profile& GCColorManipulation::GetXYZProfile() const {
+    if (!xyz_ || xyz_->GetColorFamily() != GCColorFamily::XYZ) throw GCSimpleException(kGCNoXYZProfile);
+    return xyz_;
+}
+
+void GCColorManipulation::GetEngineTypes(GArray<GCEngineType>& out) const {
+    out = {GCEngineType::None, GCEngineType::Callback, GCEngineType::LittleCMS, GCEngineType::ColorSync};
+}
+
+void GCColorManipulation::GetInstalledProfiles(GCColorFamily, GArray<Profile>& out) const {
+    out.RemoveAll();
+}
+
+void GCColorManipulation::GetInstalledDeviceLinks(GCColorFamily, GArray<Profile>& out) const {
+    out.RemoveAll();
+}
+
+void GCColorManipulation::SelectConverterFactory(GCEngineType engine) {
+    if (GCGetConverterFactory() && GCGetConverterFactory()->GetEngineType() == engine) return;
+    GArray<GCEngineType> offered;
+    GetEngineTypes(offered);
+    if (!offered.Contains(engine)) {
+        GCSetConverterFactory(std::make_unique<GCUnavailableConverterFactory>(engine));
+    } else if (engine == GCEngineType::None) {
+        GCSetConverterFactory(std::make_unique<GCDefaultConverterFactory>());
+    } else if (engine == GCEngineType::Callback) {
+        GCSetConverterFactory(std::make_unique<GCCallbackConverterFactory>());
+    } else {
+        GCSetConverterFactory(std::make_unique<GBCMConverterFactory>(engine));
+    }
+}
+
+void GCColorManipulation::LoadDefaultSettings() {
+    PushSettings();
+    const GPathName paths[] = {GCDefaultGrayProfilePath(), GCDefaultRGBProfilePath(), GCDefaultCMYKProfilePath(),
+                               GCDefaultLabProfilePath()};
+    GCColorSettingsFrame frame;
+    frame.enabled = GCSwitch::On;
+    frame.intent = 0;
+    frame.overrideSource = frame.overrideTarget = GCSwitch::Off;
+    for (int i = 0; i < 4; ++i) {
+        if (!GFileSystem::IsExistingFile(paths[i])) continue;
+        const Profile profile = GCICCProfileCache::Get()->GetProfileFromPath(paths[i]);
+        for (const bool source : {false, true}) {
+            *frame.FindProfile(kDefaultFamilies[i], source) = {GCProfileState::Set, profile};
+        }
+    }
+    images_.back() = others_.back() = frame;
+    SetEngineType(GCEngineType::ColorSync);
+}
+
+GCColorManipulation* GCGetColorManipulation() {
+    return Global().get();
+}
+
+bool GCInitColorManagement() {
+    if (starts++ > 0) return true;
+    Global() = std::make_unique<GCColorManipulation>();
+    GCRegisterPrintingConditions();
+    GCRegisterMessages();
+    const GPathName xyz = GSpecialFolder(kFolderICCProfiles).Combine("Tessary XYZ Profile.icc");
+    if (GFileSystem::IsExistingFile(xyz)) {
+        Global()->SetXYZProfile(GCICCProfileCache::Get()->GetProfileFromPath(xyz));
+    }
+    return true;
+}
+
+void GCTermColorManagement() {
+    if (starts == 0 || --starts > 0) return;
+    GCICCProfileCache::Destroy();
+    Global().reset();
+    BCMEngineManager::Destroy();
+}
