@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "colour/management/GCConverter.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "renderer/GprPixelRow.h"
 #include "renderer/GprRaster.h"

@@ -11,12 +11,13 @@ constexpr GDefaultString kMessages[] = {{kGprMissingGlyphs, "Font has missing gl
 
 }  // namespace
 
-void GprInitialize() {
+bool GprInitialize() {
     if (starts == 0) {
-        GOVInitialize();
+        if (!GOVInitialize()) return false;
         GRegisterDefaultStrings("enUS", "WinAnsiEncoding", kMessages, 1);
     }
     ++starts;
+    return true;
 }
 
 void GprTerminate() {

@@ -2,8 +2,9 @@
 
 #include "foundation/GException.h"
 
-// Counted start and stop of the renderer with all it stands on. A failed start throws and leaves nothing started.
-void GprInitialize();
+// Counted start and stop of the renderer with all it stands on. A failed start leaves nothing started and answers
+// false.
+bool GprInitialize();
 void GprTerminate();
 
 enum GprErrorCode : int32_t { kGprMissingGlyphs = 16000 };

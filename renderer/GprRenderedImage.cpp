@@ -34,8 +34,8 @@ GprRenderedImage::~GprRenderedImage() = default;
 
 const GSharedObject<GprColorantMap>& GprRenderedImage::GetColorantMap() {
     if (!colorants_) {
-        GOColorInfoReport report(GOColorInfoReport::kSpacesOnly);
-        GOVGatherColorInfo gatherer(report, true, true, false, true);
+        GOColorInfoReport report(GOColorInfoReport::kSpaces);
+        GOVGatherColorInfo gatherer(report);
         page_->Accept(gatherer);
         colorants_ = GMakeShared<GprColorantMap>(report);
     }

@@ -17,7 +17,7 @@
 #include "platform/GFileSystem.h"
 #include "renderer/GprRenderedImage.h"
 #include "renderer/GprRenderedImageByteStream.h"
-#include "visitors/GOVSelectOperator.h"
+#include "visitors/GOVSelect.h"
 
 namespace {
 
@@ -88,7 +88,7 @@ void GPreviewJob::WriteThumbnail(GOPage& page) const {
         throw GSimpleException(kDuplicateItem);
     }
     // The renderer paints what is selected. This also parses the page.
-    GOVSelectOperator selector(GOVSelectOperator::kSelect);
+    GOVSelectOperator selector(GOVSelectOperator::kSelectAll);
     page.Accept(selector);
 
     const GRect box = BoxOf(page);

@@ -1,6 +1,7 @@
 #include "tools/pagepreview/GPreviewSession.h"
 
 #include <memory>
+#include <stdexcept>
 
 #include "colour/management/GCColorManipulation.h"
 #include "colour/management/GCICCProfileCache.h"
@@ -69,7 +70,7 @@ void SetUpColor() {
 }  // namespace
 
 GPreviewSession::GPreviewSession() {
-    GprInitialize();
+    if (!GprInitialize()) throw std::runtime_error("the renderer could not be started");
     GOErrorReporter::Set(std::make_unique<GOErrorReporterConsole>());
     SetUpFonts();
     SetUpColor();
