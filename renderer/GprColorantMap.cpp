@@ -36,9 +36,9 @@ bool HoldsCMYK(const GOColorSpaceResource& space) {
 
 GprColorantMap::GprColorantMap(const GOColorInfoReport& report) {
     std::vector<GSharedObject<GOColorSpaceResource>> spaces;
-    report.ForEachSpace([&](GOColorSpaceResource& space) {
-        if (IsSpecial(space)) spaces.emplace_back(&space);
-    });
+    for (const GOColorInfoReport::Entry& entry : report.GetSpaces()) {
+        if (IsSpecial(*entry.space)) spaces.push_back(entry.space);
+    }
     for (const auto& space : spaces) {
         const auto names = ColorantsOf(*space);
         for (size_t i = 0; i < names.size(); ++i) CollectSpotName(names[i], space, static_cast<int32_t>(i));
