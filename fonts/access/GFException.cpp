@@ -1,0 +1,31 @@
+#include "fonts/access/GFException.h"
+
+#include <freetype/freetype.h>
+
+#include "foundation/GLocalizedString.h"
+#include "foundation/GStringTables.h"
+
+namespace {
+
+GString DescribeFreeTypeError(int32_t error) {
+    const char* description = FT_Error_String(error);
+    GString text = GGetString(description ? kGFFreeTypeErrorWithText : kGFFreeTypeError);
+    text.Substitute2(GString(error), description ? GString(description) : GString());
+    return text;
+}
+
+}  // namespace
+
+GFException::GFException() : GFException(GLocalizedString(kGFUnknownError)) {}
+
+GFException::GFException(const GString& text) : GFException(GLocalizedString(text)) {}
+
+GFException::GFException(const GLocalizedString& message)
+    : GException(kErrorGeneral), message_(std::make_shared<const GLocalizedString>(message)) {}
+
+GLocalizedString GFException::GetMessage() const {
+    return message_ ? *message_ : GException::GetMessage();
+}
+
+GFFreeTypeException::GFFreeTypeException(int32_t error)
+    : GFException(DescribeFreeTypeError(error)), freeTypeError(error) {}
