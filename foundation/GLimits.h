@@ -9,6 +9,8 @@
 inline constexpr int32_t kMaxNestedObjects = 256;  // arrays and dictionaries in one another
 inline constexpr int32_t kMaxPageTreeDepth = 256;
 inline constexpr int32_t kMaxNestedForms = 32;         // forms drawn inside forms
+inline constexpr int32_t kMaxNestedColorSpaces = 8;    // PDF allows a pattern over Indexed over DeviceN over ICCBased
+inline constexpr int32_t kMaxNestedFunctions = 32;     // stitched functions in one another
 inline constexpr int32_t kMaxCalculatorNesting = 128;  // braces in a calculator function
 
 // Forms parsed for one page. Thirty forms that each draw the next one twice ask for a billion; maps with a symbol for
@@ -17,6 +19,18 @@ inline constexpr int32_t kMaxFormsPerPage = 100'000;
 
 // Each filter reads the one below it, in one nest of calls.
 inline constexpr int32_t kMaxFilters = 25;
+
+// What one colour function is stitched from. Gradients of drawing programs come to some hundred parts.
+inline constexpr int32_t kMaxFunctionParts = 100'000;
+
+// Samples of a function's grid: four inputs at 33 points with four outputs have 4.7 million.
+inline constexpr int32_t kMaxFunctionSamples = 16 * 1024 * 1024;
+
+// Entries of a calculator's stack. PDF grants 100.
+inline constexpr int32_t kMaxCalculatorStack = 64 * 1024;
+
+// An Indexed space's palette. PDF ends at 256.
+inline constexpr int32_t kMaxIndexedColors = 65536;
 
 // States beyond this many saved ones are counted but not kept.
 inline constexpr int32_t kMaxSavedStates = 1024;

@@ -2,9 +2,12 @@
 
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOColorErrors.h"
+#include "foundation/GGuards.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOExceptionHandler.h"
 #include "model/document/GOObjectFactory.h"
+#include "pdf/objects/GAArray.h"
+#include "pdf/objects/GAName.h"
 #include "visitors/GOVisitor.h"
 
 GOColorSpaceResource::GOColorSpaceResource(const GOColorSpaceResource& other, GOCloneStrategy& strategy)
@@ -40,6 +43,25 @@ std::unique_ptr<GOColor> GOColorSpaceResource::ToBaseColorResolved(const GOColor
     return nullptr;
 }
 
+bool GOColorSpaceResource::IsEquivalentTo(const GOColorSpaceResource& other) const {
+    if (this == &other) return true;
+    if (other.GetType() != GetType()) return false;
+    try {
+        return object_ == other.object_ || object_.IsEquivalent(other.object_);
+    } catch (const GAException&) {
+        return false;
+    }
+}
+
+void GOColorSpaceResource::ReadFamilyName(GBuffer& name) const {
+    try {
+        name = object_.ToArray().GetName(0).GetName();
+    } catch (const GAException&) {
+        name = GBuffer();
+        throw GOSimpleException(kGOFamilyNameNotRead);
+    }
+}
+
 std::unique_ptr<GOColor> GOUniformColorSpace::ToBaseColor(const GOColorValue& value) const {
     return std::make_unique<GOColor>(const_cast<GOUniformColorSpace*>(this), value.Clone());
 }
@@ -52,6 +74,23 @@ std::unique_ptr<GOColor> GOUniformColorSpace::ToBaseColorResolved(const GOColorV
         color = std::move(base);
     }
     return color;
+}
+
+std::unique_ptr<GOObject> GORegisterCopy(std::unique_ptr<GOColorSpaceResource> copy) {
+    GOObjectFactory::Get()->RegisterResource(*copy);
+    return copy;
+}
+
+GOColorSpaceResource* GOGetComponentSpace(const GAObject& object, int32_t errorCode) {
+    static thread_local int32_t depth = 0;
+    const GDepthGuard guard(depth, kMaxNestedColorSpaces);
+    if (guard) try {
+            GOColorSpaceResource* space = GOObjectFactory::Get()->GetColorSpace(object);
+            // Both lead on to the next space, where there is one.
+            if (space && space->IsUniform() && space->GetBaseSpace() && space->GetProcessSpace()) return space;
+        } catch (const GAException&) {
+        }
+    throw GOSimpleException(errorCode);
 }
 
 bool GOIsGenericValue(const GOColorValue& value, int32_t count) {

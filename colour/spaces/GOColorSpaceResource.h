@@ -53,7 +53,11 @@ class GOColorSpaceResource : public GOResource {
     void Accept(GOVisitor& visitor) override;
 
     const GAObject& GetPDFObject() const override { return object_; }
-    void SetPDFObject(const GAObject& object) override { object_ = object; }
+    void SetPDFObject(const GAObject& object) override {
+        object_ = object;
+        ForgetDerived();
+    }
+    void ResetState() override { ForgetDerived(); }
     GOResource* CreateFromPDFObject(const GAObject& object) const override;
 
     virtual GOColorSpaceType GetType() const = 0;
@@ -79,6 +83,14 @@ class GOColorSpaceResource : public GOResource {
     virtual std::unique_ptr<GOColor> ToBaseColor(const GOColorValue& value) const;
     virtual std::unique_ptr<GOColor> ToBaseColorResolved(const GOColorValue& value) const;
 
+  protected:
+    // Drops what was read from the PDF object or derived from it.
+    virtual void ForgetDerived() {}
+    // Of the same type, with PDF objects that say the same.
+    bool IsEquivalentTo(const GOColorSpaceResource& other) const;
+    // The first element of an array; throws GOSimpleException 1112000 and leaves the name empty when there is none.
+    void ReadFamilyName(GBuffer& name) const;
+
   private:
     GAObject object_;
 };
@@ -97,6 +109,13 @@ class GOUniformColorSpace : public GOColorSpaceResource {
     std::unique_ptr<GOColor> ToBaseColor(const GOColorValue& value) const override;
     std::unique_ptr<GOColor> ToBaseColorResolved(const GOColorValue& value) const override;
 };
+
+// What a space's Clone answers: the copy, which the factory knows from now on.
+std::unique_ptr<GOObject> GORegisterCopy(std::unique_ptr<GOColorSpaceResource> copy);
+
+// The space in which another one's colours are expressed; lent by the factory. Throws GOSimpleException with the code for
+// what is no uniform space, and for one that can't be followed to its end, perhaps because it contains itself.
+GOColorSpaceResource* GOGetComponentSpace(const GAObject& object, int32_t errorCode);
 
 // A generic value with exactly this many components; what AdoptValue of most families asks.
 bool GOIsGenericValue(const GOColorValue& value, int32_t count);
