@@ -1,0 +1,84 @@
+#pragma once
+
+#include "colour/spaces/GOPatternResource.h"
+#include "model/content/GOContainer.h"
+#include "model/content/GOContent.h"
+
+class GADict;
+class GOTilingColorSpace;
+
+// What a tile shows.
+class GOTilingPatternContent : public GOContent {
+  public:
+    explicit GOTilingPatternContent(GOTilingColorSpace& pattern);
+    GOTilingPatternContent(const GOTilingPatternContent& other, GOCloneStrategy& strategy);
+
+    const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::TilingPatternContent); }
+    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    void Accept(GOVisitor& visitor) override;
+
+    virtual void GetGraphicsState(GOGraphicsState& state) const;
+    virtual bool IsColored() const { return colored_; }
+
+  private:
+    bool colored_;
+};
+
+// A small content that is painted again and again. It has resources of its own, and starts from the graphics state in
+// which the content that uses it started; what is parsed keeps the state of its first use.
+//
+// The pattern's stream is never changed: a content that was changed becomes a new pattern, which a visitor's strategy
+// gives to all who use this one.
+class GOTilingColorSpace : public GOPatternResource, public GOContainer {
+  public:
+    explicit GOTilingColorSpace(const GAObject& stream);
+    GOTilingColorSpace(const GOTilingColorSpace& source, GOCloneStrategy& strategy);
+    ~GOTilingColorSpace() override;
+
+    const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::TilingColorSpace); }
+    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    void Accept(GOVisitor& visitor) override;
+    void ResetState() override;
+
+    GOColorSpaceType GetType() const override { return GOColorSpaceType::TilingPattern; }
+    void GetFamilyName(GBuffer& name) const override;
+    bool IsSameSpace(const GOColorSpaceResource& other) const override { return IsEquivalentTo(other); }
+    std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue>) const override { return nullptr; }
+    std::unique_ptr<GOColorValue> CreateInitialValue() const override { return nullptr; }
+    void ClampValue(GOColorValue&) const override {}
+    // Throws GOSimpleException 1118000: there is none.
+    GOColorSpaceResource* GetBaseSpace() const override;
+    GOColorSpaceResource* GetProcessSpace() const override { return nullptr; }
+
+    // Without a usable box, 1118002.
+    void GetBBox(GRect& box) const override;
+    // As they stand in the file: they may be 0 or negative. Missing ones throw 1118001.
+    double GetXStep() const { return GetStep("XStep"); }
+    double GetYStep() const { return GetStep("YStep"); }
+    void GetMatrix(GMatrix& matrix) const;
+    // Uncoloured patterns take the colour of whoever uses them.
+    bool IsColored() const;
+
+    // Parsed on first use.
+    GOContent* GetContent() override;
+    GOResourceManager* GetResourceManager() override;
+    virtual void GetGraphicsState(GOGraphicsState& state) const;
+    void GetInitialGraphicsState(GOGraphicsState& state) override { GetGraphicsState(state); }
+    GMatrix GetContentMatrix() const override;
+
+    // Does nothing once the content was parsed.
+    void ResetGraphicsState(const GOGraphicsState& state) override;
+
+    // The pattern with the content as it was changed; null when it wasn't. Lent.
+    GOColorSpaceResource* WriteContent(bool compress);
+
+  private:
+    GADict GetDict() const;
+    double GetStep(const char* key) const;
+    void StoreResources() noexcept;
+
+    std::unique_ptr<GOResourceManager> resources_;
+    std::unique_ptr<GOGraphicsState> state_;
+    std::unique_ptr<GOTilingPatternContent> content_;
+    bool parsed_ = false;
+};
