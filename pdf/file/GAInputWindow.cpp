@@ -6,7 +6,7 @@
 #include "foundation/GInStream.h"
 
 bool GAInputWindow::ReadMore(int32_t needed) {
-    constexpr int32_t kLargestRead = 8192;
+    constexpr int32_t kLargestRead = 65536;
     while (_end - _at < needed) {
         if (_inputEnded) return false;
         const std::string rest(_at, _end);

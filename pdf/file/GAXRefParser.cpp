@@ -77,15 +77,20 @@ int64_t GAXRefParser::ParseXRefSection(GAXRefScanner& scanner) {
 void GAXRefParser::ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t count) {
     if (first < 0 || first > UINT32_MAX) throw GASimpleException(1000114);
     for (int64_t i = 0; i < count; ++i) {
-        if (scanner.Next() != GAXRefScanner::Word::Integer || scanner.GetInteger() < 0)
-            throw GASimpleException(1000109);
-        GAXRefTable::Statement statement{};
-        statement.offset = scanner.GetInteger();
-        if (scanner.Next() != GAXRefScanner::Word::Integer) throw GASimpleException(1000109);
-        statement.generation = static_cast<uint16_t>(scanner.GetInteger());
-        scanner.Next();
-        statement.inUse = scanner.GetText() == "n";
-        if (!statement.inUse && scanner.GetText() != "f") throw GASimpleException(1000109);
-        _xref.AddEntry(first + i, statement);
+        GAXRefScanner::Entry entry;
+        if (!scanner.TakeRegularEntry(entry)) entry = ParseEntry(scanner);
+        _xref.AddEntry(first + i, {entry.generation, entry.offset, entry.inUse, false, false});
     }
+}
+
+GAXRefScanner::Entry GAXRefParser::ParseEntry(GAXRefScanner& scanner) {
+    GAXRefScanner::Entry entry;
+    if (scanner.Next() != GAXRefScanner::Word::Integer || scanner.GetInteger() < 0) throw GASimpleException(1000109);
+    entry.offset = scanner.GetInteger();
+    if (scanner.Next() != GAXRefScanner::Word::Integer) throw GASimpleException(1000109);
+    entry.generation = static_cast<uint16_t>(scanner.GetInteger());
+    scanner.Next();
+    entry.inUse = scanner.GetText() == "n";
+    if (!entry.inUse && scanner.GetText() != "f") throw GASimpleException(1000109);
+    return entry;
 }

@@ -3,9 +3,10 @@
 #include <cstdint>
 #include <memory>
 
+#include "pdf/file/GAXRefScanner.h"
+
 class GAPDFFile;
 class GAXRefOriginal;
-class GAXRefScanner;
 class GInStream;
 
 // Reads the cross-reference sections of a file, newest first, each of which names the one before it. What a newer
@@ -43,6 +44,7 @@ class GAXRefParser {
   private:
     Links ReadSectionWithTrailer(int64_t offset);
     int64_t ParseXRefSection(GAXRefScanner& scanner);
+    static GAXRefScanner::Entry ParseEntry(GAXRefScanner& scanner);
     void ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t count);
 
     GAXRefOriginal& _xref;

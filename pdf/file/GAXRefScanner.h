@@ -15,6 +15,14 @@ class GAXRefScanner {
     explicit GAXRefScanner(GInStream& input) : _input(input) {}
 
     Word Next();
+    struct Entry {
+        int64_t offset;
+        uint16_t generation;
+        bool inUse;
+    };
+    // Takes an entry that is written as it should be, with ten and five digits. Nearly all are, and there may be a
+    // million of them. Otherwise false, and the entry is there to be read word by word.
+    bool TakeRegularEntry(Entry& entry);
     int64_t GetInteger() const { return _integer; }
     // The last word, without what lies beyond its first bytes.
     std::string_view GetText() const { return {_text, static_cast<size_t>(_length)}; }
