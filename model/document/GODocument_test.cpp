@@ -1,0 +1,143 @@
+#include "model/document/GODocument.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/GException.h"
+#include "model/document/GOResourceManager.h"
+#include "model/document/GTestDocument.h"
+
+namespace {
+
+const std::string kCatalog = "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n";
+const std::string kTrailer = "\ntrailer << /Root 1 0 R >>";
+
+// The widths of the pages, in the order of the document.
+std::string GetWidths(const std::string& objects, int32_t count) {
+    GTestDocument document(kCatalog + objects + kTrailer);
+    std::string widths;
+    for (int32_t i = 0; i < count; ++i) {
+        try {
+            const GRect box = document->GetPage(i)->GetBox(GOBox::Media, false, GOPageSpace::User);
+            widths += std::to_string(int(box.GetWidth())) + " ";
+        } catch (const GException& exception) {
+            widths += std::to_string(exception.GetCode()) + " ";
+        }
+    }
+    return widths;
+}
+
+std::string MakePage(int number, int width, const std::string& more = "") {
+    return std::to_string(number) + " 0 obj << /Type /Page /MediaBox [0 0 " + std::to_string(width) + " 9] " + more +
+           " >> endobj\n";
+}
+
+TEST(GODocumentTest, FindsPages) {
+    const std::string pages = MakePage(4, 4) + MakePage(5, 5) + MakePage(6, 6);
+    EXPECT_EQ(GetWidths("2 0 obj << /Type /Pages /Kids [3 0 R 6 0 R] /Count 3 >> endobj\n"
+                        "3 0 obj << /Type /Pages /Kids [4 0 R 5 0 R] /Count 2 >> endobj\n" +
+                            pages,
+                        4),
+              "4 5 6 1119000 ");
+    // Counts and types that are wrong or missing, children that are missing or no pages.
+    EXPECT_EQ(GetWidths("2 0 obj << /Kids [null 99 0 R 7 3 0 R 6 0 R] >> endobj\n"
+                        "3 0 obj << /Kids [4 0 R 5 0 R] /Count 0 >> endobj\n" +
+                            pages,
+                        4),
+              "4 5 6 1119000 ");
+    // Nodes among their own children.
+    EXPECT_EQ(GetWidths("2 0 obj << /Type /Pages /Kids [2 0 R 3 0 R 2 0 R 6 0 R] /Count 1000000 >> endobj\n"
+                        "3 0 obj << /Type /Pages /Kids [2 0 R 3 0 R 4 0 R] /Count -5 >> endobj\n" +
+                            pages,
+                        3),
+              "4 6 1119000 ");
+    EXPECT_EQ(GetWidths("", 1), "1119000 ");
+}
+
+TEST(GODocumentTest, KeepsPagesWhileTheyAreUsed) {
+    GTestDocument document(GMakePageText(""));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    EXPECT_EQ(document->GetPage(0), page);
+    EXPECT_EQ(document->GetPage(0)->GetRefCount(), 2);
+}
+
+struct BoxCase {
+    const char* page;
+    GOBox box;
+    GRect expected;
+};
+
+TEST(GOPageTest, HasBoxes) {
+    constexpr GRect media{0, 0, 100, 50};
+    for (const auto& [page, box, expected] : std::initializer_list<BoxCase>{
+             {"", GOBox::Crop, media},
+             {"", GOBox::Trim, media},
+             {"/CropBox [20 10 10 20]", GOBox::Art, {10, 10, 20, 20}},
+             {"/CropBox [10 10 500 500]", GOBox::Crop, {10, 10, 100, 50}},
+             {"/CropBox [200 200 500 500]", GOBox::Crop, {}},
+             {"/CropBox [1 2 null 4]", GOBox::Crop, media},
+             {"/Rotate 90", GOBox::Crop, {0, 0, 50, 100}},
+             {"/Rotate -90 /UserUnit 2", GOBox::Crop, {0, 0, 100, 200}},
+             {"/Rotate 1e300 /UserUnit .5", GOBox::Media, media},
+         }) {
+        GTestDocument document(
+            kCatalog +
+            "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 100 50] /BleedBox [0 0 1 1] "
+            ">> endobj\n3 0 obj << /Type /Page /Parent 2 0 R " +
+            page + " >> endobj" + kTrailer);
+        const GRect rect = document->GetPage(0)->GetBox(box, true, GOPageSpace::Page);
+        EXPECT_NEAR(rect.x0, expected.x0, 1e-6) << page;
+        EXPECT_NEAR(rect.y0, expected.y0, 1e-6) << page;
+        EXPECT_NEAR(rect.x1, expected.x1, 1e-6) << page;
+        EXPECT_NEAR(rect.y1, expected.y1, 1e-6) << page;
+    }
+}
+
+TEST(GOPageTest, PassesOverBrokenAnnotations) {
+    GTestDocument document(kCatalog +
+                           "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n"
+                           "3 0 obj << /Type /Page /MediaBox [0 0 9 9] /Annots [99 0 R 7 << /Rect [0 0 1 1] >> "
+                           "<< /Subtype /Link /AP << /N 3 /D 5 0 R >> >> 4 0 R] >> endobj\n"
+                           "4 0 obj << /Subtype /Widget /Rect [0 0 1 1] /AP << /N 5 0 R >> >> endobj\n"
+                           "5 0 obj << /Length @ >> stream\n/None Do\nendstream endobj" +
+                           kTrailer);
+    EXPECT_EQ(GPrintPage(*document),
+              "page 0 0 9 9\n  content\n  content, ends early\n  annotation Link\n"
+              "  content, ends early\n  annotation Widget\n");
+}
+
+TEST(GOResourceManagerTest, LooksThroughThePageTree) {
+    GTestDocument document(
+        kCatalog +
+        "2 0 obj << /Type /Pages /Kids [3 0 R] /Parent 3 0 R /Resources << /ExtGState << /A 5 0 R >> "
+        ">> >> endobj\n3 0 obj << /Type /Page /Parent 2 0 R /Resources << /ExtGState << /B 5 0 R /C 7 "
+        ">> >> >> endobj\n5 0 obj << /LW 3 >> endobj" +
+        kTrailer);
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOResourceManager& resources = *page->GetResourceManager();
+    EXPECT_EQ(resources.GetExtGState("A"), resources.GetExtGState("B"));
+    try {
+        resources.GetExtGState("C");
+        FAIL();
+    } catch (const GException& exception) {
+        EXPECT_EQ(exception.GetCode(), 1111000);
+    }
+}
+
+// One object that a file names as two things must not be taken for the other.
+TEST(GOResourceManagerTest, TellsKindsApart) {
+    GTestDocument document(
+        GMakePageText("", "/ExtGState << /A 10 0 R >> /Properties << /A 10 0 R >>", "10 0 obj << /LW 3 >> endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    EXPECT_TRUE(page->GetResourceManager()->GetExtGState("A"));
+    EXPECT_THROW(page->GetResourceManager()->GetProperties("A"), GException);
+}
+
+TEST(GOResourceManagerTest, PassesOverBrokenDefaultSpaces) {
+    for (const char* space : {"[7]", "[/Pattern]", "/DeviceGray", "[/ICCBased 99 0 R]", "<< >>"}) {
+        GTestDocument document(
+            GMakePageText("1 0 0 rg 0 0 1 1 re f", "/ColorSpace << /DefaultRGB " + std::string(space) + " >>"));
+        EXPECT_NE(GPrintPage(*document).find("fill DeviceRGB 1 0 0"), std::string::npos) << space;
+    }
+}
+
+}  // namespace
