@@ -2,7 +2,7 @@
 #include "foundation/GLimits.h"
 #include "model/content/GOContent.h"
 #include "model/content/GOContentParser.h"
-#include "model/content/GOXObject.h"
+#include "model/content/GOForm.h"
 #include "model/document/GOException.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GOResourceManager.h"
@@ -17,7 +17,11 @@
 
 void GOContentParser::AddElement(const GBuffer& name) {
     std::unique_ptr<GOXObject> element = resources_->CreateXObjectElement(name);
-    element->SetGraphicsState(GetGraphicsState());
+    if (element->IsKindOf(GOType::Form)) {
+        static_cast<GOForm&>(*element).SetFormGraphicsState(GetGraphicsState());
+    } else {
+        element->SetGraphicsState(GetGraphicsState());
+    }
     if (element->IsKindOf(GOType::Image) && static_cast<GOImage&>(*element).IsImageMask()) ReportColorUse(1);
     AddObject(std::move(element));
 }

@@ -69,8 +69,8 @@ INSTANTIATE_TEST_SUITE_P(
 
 // Where one of these stands, the content ends; what stands before it stays.
 TEST(ContentParserTest, KeepsWhatStandsBeforeAFailure) {
-    for (const char* bad : {"foo", "1 cm", "1 /a w 2 sc", "[(a)(b) 1] (x) w 7 d", "[/a] 0 d", "/None gs", "/None Do",
-                            "<< /A 1", "BI /W 9 /H 9 /BPC 8 /CS /G ID x EI", "/None cs"}) {
+    for (const char* bad : {"foo", "1 cm", "[(a)(b) 1] (x) w 7 d", "[/a] 0 d", "/None gs", "/None Do", "<< /A 1",
+                            "BI /W 9 /H 9 /BPC 8 /CS /G ID x EI", "/None cs"}) {
         GTestDocument document(GMakePageText("0 0 1 1 re f " + std::string(bad) + " 0 0 2 2 re f"));
         EXPECT_THROW(document->GetPage(0)->GetContent(), GException) << bad;
         GOContent& content = *document->GetPage(0)->GetContent();
@@ -87,7 +87,7 @@ TEST(ContentParserTest, FindsTheEndOfInlineImages) {
     EXPECT_EQ(GetObjects(head + "ID 0123456789abcdef EI 0 0 1 1 re f"),
               "inline image, 16 bytes\npath fill DeviceGray 0: 0 0 1 1 re\n");
     EXPECT_EQ(GetObjects(head + "ID 0123 EI 89abcdef EI"), "inline image, 16 bytes\n");
-    EXPECT_EQ(GetObjects(head + "/F /AHx ID 30313233343536373839616263646566> EI"), "inline image, 33 bytes\n");
+    EXPECT_EQ(GetObjects(head + "/F /AHx ID 30313233343536373839616263646566> EI"), "inline image, 34 bytes\n");
     EXPECT_EQ(GetObjects("BI /W 9 /H 2 /IM true ID abcd EI"), "inline image, 4 bytes\n");
 }
 

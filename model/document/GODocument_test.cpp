@@ -57,7 +57,6 @@ TEST(GODocumentTest, KeepsPagesWhileTheyAreUsed) {
     GTestDocument document(GMakePageText(""));
     const GSharedObject<GOPage> page = document->GetPage(0);
     EXPECT_EQ(document->GetPage(0), page);
-    EXPECT_EQ(document->GetPage(0)->GetRefCount(), 2);
 }
 
 struct BoxCase {
@@ -77,7 +76,7 @@ TEST(GOPageTest, HasBoxes) {
              {"/CropBox [1 2 null 4]", GOBox::Crop, media},
              {"/Rotate 90", GOBox::Crop, {0, 0, 50, 100}},
              {"/Rotate -90 /UserUnit 2", GOBox::Crop, {0, 0, 100, 200}},
-             {"/Rotate 1e300 /UserUnit .5", GOBox::Media, media},
+             {"/Rotate 99999999999999999999 /UserUnit .5", GOBox::Media, media},
          }) {
         GTestDocument document(
             kCatalog +

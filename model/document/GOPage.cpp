@@ -1,6 +1,7 @@
 #include "model/document/GOPage.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 #include "colour/spaces/GOColorSpaceResource.h"
@@ -125,7 +126,10 @@ double GOPage::GetUserUnit() const {
 
 int32_t GOPage::GetRotate() const {
     const GAObject rotate = GOFindInheritedEntry(dict_, GNameKey("Rotate"), GAType::Number);
-    return rotate.GetType() == GAType::Number ? rotate.ToNumber().GetInt() : 0;
+    if (rotate.GetType() != GAType::Number) return 0;
+    // What is no angle turns nothing.
+    const double degrees = rotate.ToNumber().GetReal();
+    return std::abs(degrees) < INT32_MAX ? int32_t(degrees) : 0;
 }
 
 static std::unique_ptr<GOResourceManager> MakeResourceManager(const GAObject& resources, const GADoc& doc) {
