@@ -38,6 +38,11 @@ inline constexpr int32_t kMaxSavedStates = 1024;
 // Decoded data that is wanted in one piece: page content, fonts, profiles. The largest maps draw with some 200 MB.
 inline constexpr int32_t kMaxDataInMemory = 512 * 1024 * 1024;
 
+// A CMap that names every Unicode character one by one has 1.1 million entries; published ones have up to 30,000. A
+// code may stand for 512 bytes of text, but nearly all stand for 2.
+inline constexpr int32_t kMaxCMapEntries = 2'000'000;
+inline constexpr int32_t kMaxCMapTextBytes = 32 * 1024 * 1024;
+
 // Printer profiles with fine tables have some 4 MB.
 inline constexpr int32_t kMaxProfileBytes = 32 * 1024 * 1024;
 
