@@ -45,6 +45,8 @@ inline constexpr int32_t kMaxCMapTextBytes = 32 * 1024 * 1024;
 
 // Printer profiles with fine tables have some 4 MB.
 inline constexpr int32_t kMaxProfileBytes = 32 * 1024 * 1024;
+// One table of a profile in memory: four inks with 33 steps each take 14 MB.
+inline constexpr uint32_t kMaxProfileBlock = 64 * 1024 * 1024;
 
 // Objects that wait for one another while they are read: a member of an object stream waits for the stream, that for the
 // object with its length.

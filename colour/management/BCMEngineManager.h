@@ -1,8 +1,8 @@
 #pragma once
 
-#include <memory>
+#include <cstdint>
 
-#include "colour/management/BCMEngine.h"
+#include "colour/management/BCMBaseEngine.h"
 
 // The two engines of the process and which of them converts.
 class BCMEngineManager {
@@ -13,11 +13,10 @@ class BCMEngineManager {
     enum Selector : int32_t { kLittleCMS = 2, kColorSync = 3, kAdobeCMM = 4 };
     // Whatever is neither 2 nor 4 selects ColorSync.
     void SelectEngine(int32_t selector);
-    BCMBaseEngine& GetEngine() const { return *current_; }
+    BCMBaseEngine& GetEngine() { return *current_; }
 
   private:
-    BCMEngineManager();
-
-    std::unique_ptr<BCMBaseEngine> colorSync_, littleCMS_;
-    BCMBaseEngine* current_;
+    BCMBaseEngine colorSync_{BCMEngineId::ColorSync};
+    BCMBaseEngine littleCMS_{BCMEngineId::LittleCMS};
+    BCMBaseEngine* current_ = &colorSync_;
 };

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <cstdint>
+#include <exception>
+#include <string>
+#include <vector>
+
+#include "foundation/GRefCount.h"
+
+// What colour engines do, over LittleCMS. Both engines share its code; they differ in what they accept, in their texts,
+// and in whether they compensate black points.
+
+class BCMException : public std::exception {
+  public:
+    explicit BCMException(std::string text) : text_(std::move(text)) {}
+    const char* what() const noexcept override { return text_.c_str(); }
+
+  private:
+    std::string text_;
+};
+
+// The order is not that of the channel counts.
+enum class BCMColorSpace : int32_t {
+    XYZ = 0,
+    Lab = 1,
+    RGB = 2,
+    Gray = 3,
+    CMYK = 4,
+    Color3 = 5,
+    Color5 = 6,
+    Color4 = 7,
+    Color6 = 8,
+    Color7 = 9,
+    Color8 = 10,
+    Unknown = 11,
+};
+int32_t BCMGetChannelCount(BCMColorSpace space);
+
+// The numbers of the ICC header.
+enum BCMIntent : int32_t {
+    kBCMPerceptual = 0,
+    kBCMRelative = 1,
+    kBCMSaturation = 2,
+    kBCMAbsolute = 3,
+    kBCMNoIntent = 4,  // that of the profile
+    kBCMOtherIntent = 5,
+};
+
+enum class BCMEngineId : int32_t { ColorSync = 1, LittleCMS = 2 };
+
+// An open profile; owns the library's handle.
+class BCMEngineProfile : public GRefCount {
+  public:
+    BCMEngineProfile(void* handle, BCMEngineId engine) : handle_(handle), engine_(engine) {}
+    BCMEngineProfile(const BCMEngineProfile&) = delete;
+    ~BCMEngineProfile() override;
+
+    void* GetHandle() const { return handle_; }
+    BCMEngineId GetEngineId() const { return engine_; }
+    int32_t GetRenderingIntent() const;
+    BCMColorSpace GetColorSpace() const;
+    int32_t GetChannelCount() const { return BCMGetChannelCount(GetColorSpace()); }
+    // Whether colours of the profile can be read: its tables are there and whole.
+    bool CanBeSource() const;
+    // "INVALID" when there is no such colorant. Throws when the profile doesn't name its colorants.
+    std::string GetColorantName(int32_t index) const;
+
+  private:
+    void* handle_;
+    BCMEngineId engine_;
+};
+
+// A device link: one profile with the colours of both sides. Lab isn't known on either side.
+class BCMEngineDLProfile : public BCMEngineProfile {
+  public:
+    using BCMEngineProfile::BCMEngineProfile;
+
+    BCMColorSpace GetInputColorSpace() const;
+    BCMColorSpace GetOutputColorSpace() const;
+    int32_t GetInputChannelCount() const { return BCMGetChannelCount(GetInputColorSpace()); }
+    int32_t GetOutputChannelCount() const { return BCMGetChannelCount(GetOutputColorSpace()); }
+    std::string GetInputColorantName(int32_t index) const;
+    std::string GetOutputColorantName(int32_t index) const;
+};
+
+using BCMEngineProfileRef = GSharedObject<BCMEngineProfile>;
+using BCMEngineDLProfileRef = GSharedObject<BCMEngineDLProfile>;
