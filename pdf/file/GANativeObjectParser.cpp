@@ -15,6 +15,8 @@
 namespace {
 
 constexpr int32_t kMaxHexStringLength = 65535;
+// Some writers put names with spaces in them: "/BaseFont /Arial Unicode MS". The rest stands where a key should.
+constexpr int32_t kMostStrayWords = 16;
 
 [[noreturn]] void ThrowSyntaxError() {
     throw GASimpleException(1000110);
@@ -72,6 +74,7 @@ GAToken GANativeObjectParser::Next() {
 
 GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
     std::vector<Level> levels;
+    int32_t strayWords = 0;
     for (int64_t count = 1;; ++count) {
         const GAToken token = Next();
         Value value;
@@ -79,8 +82,11 @@ GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
             value = std::move(levels.back().container);
             levels.pop_back();
         } else if (!levels.empty() && levels.back().WantsKey()) {
-            if (token != GAToken::Name) ThrowSyntaxError();
-            levels.back().key = GNameKey(_scanner.GetBytes());
+            if (token == GAToken::Name) {
+                levels.back().key = GNameKey(_scanner.GetBytes());
+            } else if (token != GAToken::Error || ++strayWords > kMostStrayWords || !_scanner.SkipWord()) {
+                ThrowSyntaxError();
+            }
             continue;
         } else if (token == GAToken::BeginArray || token == GAToken::BeginDict) {
             if (levels.size() == kMaxNestedObjects) ThrowSyntaxError();

@@ -142,6 +142,16 @@ GAToken GAObjectScanner::ScanWord() {
     }
 }
 
+bool GAObjectScanner::SkipWord() {
+    if (_input.Take("endobj") || _input.Take("endstream")) return false;
+    bool skipped = false;
+    for (int c = _input.Peek(); c != -1 && (kClasses[c] & (kWhite | kDelimiter)) == 0; c = _input.Peek()) {
+        _input.Advance();
+        skipped = true;
+    }
+    return skipped;
+}
+
 bool GAObjectScanner::IsAtDigit() {
     SkipSpaceAndComments();
     return IsDigit(_input.Peek());

@@ -34,8 +34,10 @@ class GAObjectScanner {
   public:
     explicit GAObjectScanner(GInStream& input) : _input(input) {}
 
-    // After Error and EndOfInput nothing more can be read.
+    // After Error and EndOfInput nothing more can be read, unless SkipWord gets over the error.
     GAToken Next();
+    // Takes a word that means nothing. False when there is none, or one that ends the object.
+    bool SkipWord();
 
     // Whether a number without a sign comes next.
     bool IsAtDigit();
