@@ -17,7 +17,10 @@ bool GFCMapHeader::IsSame(const GFCMapHeader& other) const {
            ordering == other.ordering && supplement == other.supplement;
 }
 
-GFCMapImp::GFCMapImp(GFCMapHeader header) : header_(std::move(header)) { SetUseCMap(nullptr); }
+void GFCMapImp::SetHeader(GFCMapHeader header) {
+    header_ = std::move(header);
+    UpdateCodeLengths();
+}
 
 void GFCMapImp::SetUseCMap(GFCMapImp* parent) {
     int32_t depth = 0;
@@ -25,8 +28,12 @@ void GFCMapImp::SetUseCMap(GFCMapImp* parent) {
         if (ancestor == this || ++depth > kMaxParents) return;
     }
     parent_ = parent;
-    maxCodeLength_ = parent ? parent->maxCodeLength_ : 0;
-    minCodeLength_ = parent ? parent->minCodeLength_ : 4;
+    UpdateCodeLengths();
+}
+
+void GFCMapImp::UpdateCodeLengths() {
+    maxCodeLength_ = parent_ ? parent_->maxCodeLength_ : 0;
+    minCodeLength_ = parent_ ? parent_->minCodeLength_ : 4;
     for (const auto& range : header_.codespace.GetEntries()) {
         maxCodeLength_ = std::max(maxCodeLength_, static_cast<int32_t>(range.low >> 32));
         minCodeLength_ = std::min(minCodeLength_, static_cast<int32_t>(range.low >> 32));

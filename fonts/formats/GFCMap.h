@@ -43,6 +43,7 @@ class GFCMapImp : public GFParsedStreamImp {
     virtual MapKind GetMapKind() const = 0;
 
     const GFCMapHeader& GetHeader() const { return header_; }
+    void SetHeader(GFCMapHeader header);
     GFCMapImp* GetUseCMap() const { return parent_.Get(); }
     // A parent that would close a circle, or a chain of more than 16, is not taken.
     virtual void SetUseCMap(GFCMapImp* parent);
@@ -56,12 +57,13 @@ class GFCMapImp : public GFParsedStreamImp {
     int32_t GetMinCodeLength() const { return minCodeLength_; }
 
   protected:
-    explicit GFCMapImp(GFCMapHeader header);
+    explicit GFCMapImp(GFCMapHeader header) { SetHeader(std::move(header)); }
     // Same header and equal parents.
     bool IsSameHeader(const GFCMapImp& other) const;
 
   private:
     bool IsInCodespace(GFCodeKey key) const;
+    void UpdateCodeLengths();
 
     GFCMapHeader header_;
     GSharedObject<GFCMapImp> parent_;

@@ -32,7 +32,9 @@ GSharedObject<GFCMapCIDImp> MakeIdentity(const std::string& name) {
 
 }  // namespace
 
-GFCMapCID::GFCMapCID(const std::string& name) { SetImp(new GFCMapCIDImp(MakeHeader(name))); }
+GFCMapCID::GFCMapCID(const std::string& name) {
+    SetImp(new GFCMapCIDImp(MakeHeader(name)));
+}
 
 bool GFCMapCID::FindBuiltIn(const GString& name, GFCMapCID& cmap) {
     for (const char* known : {"Identity-H", "Identity-V"}) {

@@ -14,7 +14,7 @@ class GFCMapCIDImp : public GFCMapImp {
     using Table = GFCodeTable<int32_t>;
     enum Section : int32_t { kChars, kRanges, kNotdefChars, kNotdefRanges, kSectionCount };
 
-    explicit GFCMapCIDImp(GFCMapHeader header) : GFCMapImp(std::move(header)) {}
+    explicit GFCMapCIDImp(GFCMapHeader header = {}) : GFCMapImp(std::move(header)) {}
 
     bool IsSameSource(const GFParsedStreamImp& other) const override;
     GNameKey GetKindId() const override { return GFKinds::Get().cmapCID; }
@@ -34,8 +34,8 @@ class GFCMapCIDImp : public GFCMapImp {
     // False, and cid as it was, for a code that neither this CMap nor those below it know. A CMap's own notdef sections
     // come before its parent.
     bool GetCID(const GCharCode& code, int32_t& cid) const { return FindCID(GFMakeCodeKey(code), cid); }
-    // The codes of a number. What a parent says counts only for codes that this CMap doesn't map otherwise, and is asked
-    // for only when this one has none.
+    // The codes of a number. What a parent says counts only for codes that this CMap doesn't map otherwise, and is
+    // asked for only when this one has none.
     bool GetCode(int32_t cid, GCharCode& code) const;
     void GetCodes(int32_t cid, GArray<GCharCode>& codes) const;
     // Codes without a number leave no gap in cids; the answer is false then.

@@ -22,10 +22,10 @@ int32_t GFCMapCIDSectionIterator::GetCID() const {
 }
 
 GFCMapCIDCodeIterator::GFCMapCIDCodeIterator(const GFCMapCID& cmap, bool notdef)
-    : ranges_(std::make_unique<GFCMapCIDSectionIterator>(
-          cmap, notdef ? GFCMapCIDImp::kNotdefRanges : GFCMapCIDImp::kRanges)),
-      singles_(std::make_unique<GFCMapCIDSectionIterator>(
-          cmap, notdef ? GFCMapCIDImp::kNotdefChars : GFCMapCIDImp::kChars)) {
+    : ranges_(std::make_unique<GFCMapCIDSectionIterator>(cmap,
+                                                         notdef ? GFCMapCIDImp::kNotdefRanges : GFCMapCIDImp::kRanges)),
+      singles_(std::make_unique<GFCMapCIDSectionIterator>(cmap,
+                                                          notdef ? GFCMapCIDImp::kNotdefChars : GFCMapCIDImp::kChars)) {
     Advance(ranges_);
     Advance(singles_);
     if (GFCMapCID below; cmap.GetUseCMap(below)) {

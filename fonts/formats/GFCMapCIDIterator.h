@@ -32,12 +32,10 @@ class GFCMapCIDSectionIterator : public GFCMapCIDIteratorInterface {
 };
 
 struct GFCMapCIDSingleIterator : GFCMapCIDSectionIterator {
-    explicit GFCMapCIDSingleIterator(const GFCMapCID& cmap)
-        : GFCMapCIDSectionIterator(cmap, GFCMapCIDImp::kChars) {}
+    explicit GFCMapCIDSingleIterator(const GFCMapCID& cmap) : GFCMapCIDSectionIterator(cmap, GFCMapCIDImp::kChars) {}
 };
 struct GFCMapCIDRangeIterator : GFCMapCIDSectionIterator {
-    explicit GFCMapCIDRangeIterator(const GFCMapCID& cmap)
-        : GFCMapCIDSectionIterator(cmap, GFCMapCIDImp::kRanges) {}
+    explicit GFCMapCIDRangeIterator(const GFCMapCID& cmap) : GFCMapCIDSectionIterator(cmap, GFCMapCIDImp::kRanges) {}
 };
 struct GFCMapCIDSingleNDIterator : GFCMapCIDSectionIterator {
     explicit GFCMapCIDSingleNDIterator(const GFCMapCID& cmap)
@@ -48,8 +46,8 @@ struct GFCMapCIDRangeNDIterator : GFCMapCIDSectionIterator {
         : GFCMapCIDSectionIterator(cmap, GFCMapCIDImp::kNotdefRanges) {}
 };
 
-// A walk over all codes of a CMap and of those below it, in ascending order. A CMap's own code hides that of its parent;
-// a code that has both a single entry and a range comes twice.
+// A walk over all codes of a CMap and of those below it, in ascending order. A CMap's own code hides that of its
+// parent; a code that has both a single entry and a range comes twice.
 class GFCMapCIDCodeIterator {
   public:
     // notdef: the codes of the notdef sections, instead of the others.

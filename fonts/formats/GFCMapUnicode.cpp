@@ -11,7 +11,9 @@ void GFCMapUnicodeImp::Add(Table& table, const GCharCode& low, const GCharCode& 
     ownCodes_.Clear();
 }
 
-void GFCMapUnicodeImp::AddMapping(const GCharCode& code, const GBuffer& text) { Add(codes_, code, code, text); }
+void GFCMapUnicodeImp::AddMapping(const GCharCode& code, const GBuffer& text) {
+    Add(codes_, code, code, text);
+}
 
 void GFCMapUnicodeImp::AddRange(const GCharCode& low, const GCharCode& high, const GBuffer& text) {
     Add(ranges_, low, high, text);

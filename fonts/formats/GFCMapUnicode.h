@@ -4,11 +4,11 @@
 #include "foundation/GBuffer.h"
 #include "foundation/GHashMap.h"
 
-// The Unicode text that each code of a font stands for. A text is big-endian UTF-16: mostly one unit, but a ligature has
-// several. The codes of a range stand for consecutive characters.
+// The Unicode text that each code of a font stands for. A text is big-endian UTF-16: mostly one unit, but a ligature
+// has several. The codes of a range stand for consecutive characters.
 class GFCMapUnicodeImp : public GFCMapImp {
   public:
-    explicit GFCMapUnicodeImp(GFCMapHeader header) : GFCMapImp(std::move(header)) {}
+    explicit GFCMapUnicodeImp(GFCMapHeader header = {}) : GFCMapImp(std::move(header)) {}
 
     bool IsSameSource(const GFParsedStreamImp& other) const override;
     GNameKey GetKindId() const override { return GFKinds::Get().cmapUnicode; }
@@ -46,7 +46,7 @@ class GFCMapUnicodeImp : public GFCMapImp {
 
     Table codes_;
     Table ranges_;
-    GBuffer texts_;  // of all entries, one after another
+    GBuffer texts_;                                            // of all entries, one after another
     mutable GHashMap<GCharCode, GArray<GCharCode>> ownCodes_;  // of each text that was asked for
 };
 
