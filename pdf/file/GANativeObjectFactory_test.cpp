@@ -203,4 +203,37 @@ TEST(GADecryption, OpensWithEitherPassword) {
     GATerminate();
 }
 
+TEST(GAStandardSecurityHandler, OpensWhatItWrites) {
+    struct {
+        GADocSecuritySettings settings;
+        int32_t version;
+        uint32_t permissions;
+    } const cases[] = {
+        {{1, 3, 4, 2, 0}, 1, 0x04 | 0x08 | 0x10},
+        {{2, 2, 5, 3, 1}, 2, 0x04 | 0x20 | 0x100 | 0x200},
+        {{2, 3, 2, 1, 2}, 4, 0x04 | 0x800 | 0x400},
+        {{3, 1, 1, 2, 0}, 4, 0x10 | 0x200},
+    };
+    for (const auto& [settings, version, permissions] : cases) {
+        GAStandardSecurityHandler writer;
+        writer.ChangeSecurity("user", "owner", "Standard", "id", &settings);
+        EXPECT_EQ(writer.GetValues().version, version);
+        EXPECT_EQ(static_cast<uint32_t>(writer.GetValues().permissions), permissions);
+        GBuffer text("some text");
+        writer.EncryptString(text, 7, 1);
+        EXPECT_NE(text, "some text");
+        for (const char* const password : {"user", "owner"}) {
+            GAStandardSecurityHandler reader;
+            reader.Open(writer.GetValues(), "id", password);
+            GBuffer decrypted = text;
+            reader.DecryptString(decrypted, 7, 1);
+            EXPECT_EQ(decrypted, "some text");
+            EXPECT_EQ(reader.HasOwnerAccess(), strcmp(password, "owner") == 0);
+        }
+    }
+    GAStandardSecurityHandler open;
+    open.ChangeSecurity("", "", "Standard", "id", nullptr);
+    EXPECT_EQ(open.GetValues().permissions, 2876);
+}
+
 }  // namespace

@@ -60,6 +60,16 @@ GBuffer MixKey(const GBuffer& key, int32_t pass) {
     return mixed;
 }
 
+// The permissions by their bits in "P".
+constexpr uint32_t kPrint = 1u << 2;
+constexpr uint32_t kModify = 1u << 3;
+constexpr uint32_t kCopy = 1u << 4;
+constexpr uint32_t kAnnotate = 1u << 5;
+constexpr uint32_t kFillForms = 1u << 8;
+constexpr uint32_t kAccessibility = 1u << 9;
+constexpr uint32_t kAssemble = 1u << 10;
+constexpr uint32_t kPrintHighQuality = 1u << 11;
+
 GACryptMethod ReadMethod(const GADict& filter) {
     static const GNameKey kCFM("CFM");
     if (!filter.Has(kCFM)) return GACryptMethod::None;
@@ -187,6 +197,92 @@ bool GAStandardSecurityHandler::IsOwnerPassword(const GBuffer& password, GBuffer
     for (int32_t pass = _values.revision == 2 ? 0 : kSlowPasses - 1; pass >= 0; --pass)
         userPassword = RC4(userPassword, MixKey(key, pass));
     return IsUserPassword(userPassword);
+}
+
+void GAStandardSecurityHandler::SetUpForSave(const GBuffer* userPassword, const GBuffer* ownerPassword,
+                                             const GADocSecuritySettings* settings) {
+    if (!_ownerAccess) throw GAExLowLevel(1000126);
+    if (ownerPassword) _ownerPassword = *ownerPassword;
+    if (userPassword) {
+        _userPassword = *userPassword;
+        _userAccess = true;
+    }
+    if (_ownerPassword == _userPassword) _ownerPassword = GBuffer();
+    if (settings) ApplySettings(*settings);
+    _values.ownerHash = ComputeOwnerHash();
+    _values.userHash = ComputeUserHash(_userPassword);
+    _fileKey = ComputeFileKey(_userPassword);
+}
+
+void GAStandardSecurityHandler::ChangeSecurity(const GBuffer& userPassword, const GBuffer& ownerPassword,
+                                               const GBuffer& filterName, const GBuffer& documentID,
+                                               const GADocSecuritySettings* settings) {
+    GADocSecuritySettings complete = settings ? *settings : GADocSecuritySettings();
+    if (complete.level == 0) complete.level = 2;
+    _values = GAEncryptValues();
+    _values.filterName = filterName;
+    _values.permissions = 0;
+    _documentID = documentID;
+    _userPassword = _ownerPassword = GBuffer();
+    _userAccess = _ownerAccess = true;
+    SetUpForSave(&userPassword, &ownerPassword, &complete);
+}
+
+void GAStandardSecurityHandler::ApplySettings(const GADocSecuritySettings& settings) {
+    const auto& [level, printing, changes, copying, metadata] = settings;
+    if (level == 0 && printing == 0 && changes == 0 && copying == 0 && metadata == 0) return;
+    ApplyLevel(settings);
+    ApplyPermissions(settings);
+    CheckValues();
+    if (_values.version != 4) return;
+    if (level == 2) _values.streamMethod = _values.stringMethod = GACryptMethod::RC4;
+    if (level == 3) _values.streamMethod = _values.stringMethod = GACryptMethod::AES;
+}
+
+void GAStandardSecurityHandler::ApplyLevel(const GADocSecuritySettings& settings) {
+    if (settings.metadata != 0) _values.encryptMetadata = settings.metadata == 1 && settings.level != 1;
+    if (settings.level == 0) return;
+    _values.keyLength = settings.level == 1 ? kShortKeyLength : kDigestLength;
+    if (settings.level == 1) {
+        _values.encryptMetadata = false;
+        _values.version = 1;
+        _values.revision = 2;
+    } else if (settings.level == 2 && _values.encryptMetadata) {
+        _values.version = 2;
+        _values.revision = 3;
+    } else {
+        // Only crypt filters can leave something unencrypted.
+        _values.version = _values.revision = 4;
+    }
+}
+
+void GAStandardSecurityHandler::ApplyPermissions(const GADocSecuritySettings& settings) {
+    constexpr uint32_t kAllButPages =
+        kPrint | kModify | kCopy | kAnnotate | kFillForms | kAccessibility | kPrintHighQuality;
+    auto bits = static_cast<uint32_t>(_values.permissions);
+    const bool isFine = _values.revision >= 3;
+    const auto replace = [&](int32_t choice, uint32_t all, std::initializer_list<uint32_t> chosen) {
+        if (choice == 0) return;
+        bits &= ~all;
+        if (choice >= 2 && choice - 2 < static_cast<int32_t>(chosen.size())) bits |= chosen.begin()[choice - 2];
+    };
+    const auto ifFine = [&](uint32_t bit) { return isFine ? bit : 0; };
+    const bool isShort = settings.level == 1;
+    replace(settings.printing, kPrint | kPrintHighQuality, {kPrint, kPrint | ifFine(kPrintHighQuality)});
+    replace(settings.changes, kModify | kAnnotate | kFillForms | kAssemble,
+            {isShort ? 0 : kAssemble, isShort ? 0 : kFillForms, isShort ? kModify : 0, kAnnotate | ifFine(kFillForms),
+             kModify | kAnnotate | ifFine(kFillForms)});
+    replace(settings.copying, kCopy | kAccessibility, {kCopy | ifFine(kAccessibility), isShort ? 0 : kAccessibility});
+    // Nobody could lift restrictions that no owner's password guards.
+    _values.permissions = static_cast<int32_t>(_ownerPassword.IsEmpty() ? kAllButPages : bits);
+}
+
+GBuffer GAStandardSecurityHandler::ComputeOwnerHash() const {
+    const GBuffer key = ComputeOwnerKey(_ownerPassword.IsEmpty() ? _userPassword : _ownerPassword);
+    GBuffer hash = PadPassword(_userPassword);
+    const int32_t passes = _values.revision == 2 ? 1 : kSlowPasses;
+    for (int32_t pass = 0; pass < passes; ++pass) hash = RC4(hash, MixKey(key, pass));
+    return hash;
 }
 
 GACryptMethod GAStandardSecurityHandler::GetMethod(GACryptMethod chosen) const {

@@ -10,10 +10,15 @@ class GInStream;
 
 // The encryption to write with; 0 leaves a value as it is.
 struct GADocSecuritySettings {
+    // 1 RC4 with 40 bits, 2 RC4 with 128, 3 AES.
     int32_t level = 0;
+    // 1 none, 2 low resolution, 3 high.
     int32_t printing = 0;
+    // 1 none, 2 pages, 3 forms, 4 content (with 40 bits only), 5 annotations and forms, 6 all of these but pages.
     int32_t changes = 0;
+    // 1 none, 2 all, 3 for accessibility only.
     int32_t copying = 0;
+    // 1 encrypts it, any other value doesn't.
     int32_t metadata = 0;
 };
 
@@ -43,6 +48,13 @@ class GAStandardSecurityHandler {
     // neither fits, and 1000119, 1000121, 1000122 and 1000124 for encryption that isn't supported or makes no sense.
     void Open(const GAEncryptValues& values, const GBuffer& documentID, const GBuffer& password);
 
+    // New values and a new key to write with; null keeps a password, and the settings. Throws GAExLowLevel 1000126
+    // without owner access.
+    void SetUpForSave(const GBuffer* userPassword, const GBuffer* ownerPassword, const GADocSecuritySettings* settings);
+    // The same for a document that wasn't encrypted. Without a level in the settings RC4 with 128 bits is taken.
+    void ChangeSecurity(const GBuffer& userPassword, const GBuffer& ownerPassword, const GBuffer& filterName,
+                        const GBuffer& documentID, const GADocSecuritySettings* settings);
+
     const GAEncryptValues& GetValues() const { return _values; }
     bool HasOwnerAccess() const { return _ownerAccess; }
     // Null unless that access was granted.
@@ -59,6 +71,10 @@ class GAStandardSecurityHandler {
 
   private:
     void CheckValues();
+    void ApplySettings(const GADocSecuritySettings& settings);
+    void ApplyLevel(const GADocSecuritySettings& settings);
+    void ApplyPermissions(const GADocSecuritySettings& settings);
+    GBuffer ComputeOwnerHash() const;
     GBuffer ComputeFileKey(const GBuffer& userPassword) const;
     GBuffer ComputeOwnerKey(const GBuffer& ownerPassword) const;
     GBuffer ComputeUserHash(const GBuffer& userPassword) const;
