@@ -10,6 +10,7 @@
 #include "pdf/file/GANativeObjectParser.h"
 #include "pdf/file/GAObjectStream.h"
 #include "pdf/file/GAXRef.h"
+#include "pdf/file/GAXRefRepair.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/GANativeIndirectReference.h"
 #include "pdf/objects/GAStream.h"
@@ -54,20 +55,29 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::Read(const GAObjectID& id) {
 
 GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& id) {
     bool fromFile = true;
-    const std::unique_ptr<GInStream> input = _xref.OpenObjectStream(id, fromFile);
-    if (!input) return {};
-    GANativeObjectParser parser(*input);
-    Value object;
+    const std::unique_ptr<GInStream> listed = _xref.OpenObjectStream(id, fromFile);
+    if (!listed) return {};
+    Value object = Parse(*listed, id);
+    if (!object && fromFile) {
+        // Another object, or none, lies where the cross-reference says.
+        const std::unique_ptr<GInStream> found = _doc.GetRepair().OpenObjectStream(id);
+        if (found) object = Parse(*found, id);
+    }
+    if (!object) return {};
+    object->AttachToDoc(_doc.GetLink());
+    if (fromFile && !object->AsReference()) _decryption.Decrypt(*object);
+    return object;
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::Parse(GInStream& input, const GAObjectID& id) {
+    GANativeObjectParser parser(input);
     try {
-        object = parser.Parse();
+        Value object = parser.Parse();
+        return !parser.GetHeader().IsDirect() && parser.GetHeader() == id ? object : Value();
     } catch (const GASimpleException& exception) {
         if (exception.GetCode() != kParserError) throw;
         return {};
     }
-    if (parser.GetHeader().IsDirect() || parser.GetHeader() != id) return {};
-    object->AttachToDoc(_doc.GetLink());
-    if (fromFile && !object->AsReference()) _decryption.Decrypt(*object);
-    return object;
 }
 
 GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadCompressed(const GAObjectID& id) {

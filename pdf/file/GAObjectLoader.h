@@ -11,6 +11,7 @@ class GADecryption;
 class GADocNativeImp;
 class GAObjectStream;
 class GAXRef;
+class GInStream;
 
 // Reads objects of a file when they are asked for.
 //
@@ -40,6 +41,8 @@ class GAObjectLoader {
 
     Value Read(const GAObjectID& id);
     Value ReadAtOffset(const GAObjectID& id);
+    // Null when the input doesn't hold the object.
+    static Value Parse(GInStream& input, const GAObjectID& id);
     Value ReadCompressed(const GAObjectID& id);
     GAObjectStream& GetObjectStream(const GAObjectID& id);
 
