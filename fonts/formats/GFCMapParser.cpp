@@ -1,7 +1,5 @@
 #include "fonts/formats/GFCMapParser.h"
 
-#include "fonts/formats/GFCMapCID.h"
-#include "fonts/formats/GFCMapUnicode.h"
 #include "foundation/GGuards.h"
 #include "foundation/GInStream.h"
 #include "platform/GFileInStream.h"

@@ -3,11 +3,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "fonts/formats/GFCMap.h"
-#include "foundation/GBuffer.h"
-
-class GFCMapCIDImp;
-class GFCMapUnicodeImp;
+#include "fonts/formats/GFCMapCID.h"
+#include "fonts/formats/GFCMapUnicode.h"
 
 // Reads CMaps. They are programs in PostScript, but all of them say what they have to say in the same few forms, so
 // that nothing has to be run:
