@@ -10,6 +10,9 @@ class GOVPrintTree : public GOVisitorBase {
   public:
     explicit GOVPrintTree(std::string& out);
 
+    // Failures are told to the error reporter.
+    GOExceptionHandler& GetExceptionHandler() override { return handler_; }
+
     void BeginPage(GOPage& page) override;
     void EndPage(GOPage& page) override;
     void VisitAnnotation(GOAnnotation& annotation) override;
@@ -34,6 +37,7 @@ class GOVPrintTree : public GOVisitorBase {
     void Write(const std::string& line);
     void WriteObject(const std::string& line, GOContentObject& object);
 
+    GODefaultExHandler handler_;
     std::string& out_;
     int depth_ = 0;
 };

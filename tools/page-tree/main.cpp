@@ -1,4 +1,5 @@
 #include <cstdio>
+#include <filesystem>
 #include <string>
 
 #include "foundation/GException.h"
@@ -16,7 +17,7 @@
 
 static int PrintPage(const char* path, int32_t index) {
     try {
-        GODocument document{GPathName(path)};
+        GODocument document{GPathName(std::filesystem::absolute(path).c_str())};
         std::string tree;
         GOVPrintTree printer(tree);
         document.GetPage(index)->Accept(printer);
