@@ -69,6 +69,8 @@ inline constexpr int32_t kMaxJPEGScans = 200;
 inline constexpr int64_t kMaxJBIG2Bytes = int64_t{1} << 30;
 inline constexpr int64_t kMaxJBIG2Work = int64_t{1} << 33;
 
+// Page content that has so many operators that can't be carried out is something else.
+inline constexpr int32_t kMaxFailedOperators = 10000;
 // An inline image doesn't say where its data ends: with a filter, it is decoded at every "EI" that may be the end. All
 // these trials together may take so many bytes; one whole image of this size belongs elsewhere.
 inline constexpr int64_t kMaxInlineImageTrials = 256 * 1024 * 1024;

@@ -30,6 +30,12 @@ bool GOContentLexer::NextChunk() {
     }
 }
 
+void GOContentLexer::ReadAgain(GBuffer characters) {
+    chunk_ = std::move(characters);
+    position_ = reinterpret_cast<const uint8_t*>(chunk_.GetCString());
+    end_ = position_ + chunk_.GetLength();
+}
+
 // A stream that can't be read, or not to its end, costs only what it would have given.
 bool GOContentLexer::ReadChunk() {
     try {

@@ -58,6 +58,8 @@ class GOContentLexer {
     }
     // Takes back the character that was read last. At the end of all data nothing was read.
     void Unread() { --position_; }
+    // At the end of all data: these characters come next, once more.
+    void ReadAgain(GBuffer characters);
 
     // Whether a stream could not be read to its end. The content then isn't the whole of what the file has.
     bool IsDamaged() const { return damaged_; }

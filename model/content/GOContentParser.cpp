@@ -78,20 +78,51 @@ void GOContentParser::Parse(const GArray<GAStream>& streams, GOResourceManager& 
     } keepWarnings{content, lexer};
     GOSimpleTextParser text(*this, lexer);
     ReadTokens(text);
-    content.SetComplete(true);
+    if (failure_) std::rethrow_exception(failure_);
+    content.SetComplete(!lexer.IsDamaged());
 }
 
-// An array goes to the operands as a whole, in text objects too.
-void GOContentParser::ReadTokens(GOTextParser& text) {
-    for (;;) {
-        const GOToken token = lexer_->NextToken();
-        if (token == GOToken::End) break;
-        if (token == GOToken::BT) inText_ = true;
-        if (inText_ && token != GOToken::ArrayStart && text.HandleToken(token)) continue;
-        HandleToken(token);
+static bool BeginsText(GOToken token) {
+    switch (token) {
+        case GOToken::BT:
+        case GOToken::TStar:
+        case GOToken::Td:
+        case GOToken::TD:
+        case GOToken::Tj:
+        case GOToken::TJ:
+        case GOToken::Tm:
+        case GOToken::Quote:
+        case GOToken::DoubleQuote:
+            return true;
+        default:
+            return false;
     }
-    // Content may end without an ET.
+}
+
+// Some producers leave the BT out, and content may end without an ET. An array goes to the operands as a whole, in text
+// objects too.
+void GOContentParser::ReadTokens(GOTextParser& text) {
+    for (GOToken token = lexer_->NextToken(); token != GOToken::End; token = lexer_->NextToken()) {
+        try {
+            if (!inText_ && BeginsText(token)) {
+                inText_ = true;
+                text.HandleToken(GOToken::BT);
+                if (token == GOToken::BT) continue;
+            }
+            if (inText_ && token != GOToken::ArrayStart && text.HandleToken(token)) continue;
+            HandleToken(token);
+        } catch (const GAException&) {
+            PassOver(std::current_exception());
+        }
+    }
     if (inText_) text.HandleToken(GOToken::ET);
+}
+
+void GOContentParser::PassOver(std::exception_ptr failure) {
+    if (!failure_) failure_ = failure;
+    operands_.Clear();
+    pendingDict_ = {};
+    if (++failures_ > kMaxFailedOperators) std::rethrow_exception(failure_);
 }
 
 void GOContentParser::HandleToken(GOToken token) {
@@ -109,8 +140,6 @@ void GOContentParser::HandleToken(GOToken token) {
         case GOToken::DictStart:
             pendingDict_ = GADict(resources_->GetDocument(), GAStorage::Inline);
             return ReadDictionary(pendingDict_);
-        case GOToken::BT:
-            return;
         default:
             GWorkBudget::SpendOperations();
             if (const GOContentOperators::Operator execute = GOContentOperators::Find(token)) return execute(*this);

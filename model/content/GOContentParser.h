@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <memory>
 #include <vector>
 
@@ -28,8 +29,9 @@ class GOTextParser;
 
 // Reads content streams into a content, one object for each thing painted, with the state in force where it stands.
 //
-// The first operator that can't be carried out ends the parse with an exception; the objects before it stay in the
-// content. Between BT and ET a text parser works on the same operands and states.
+// An operator that can't be carried out is passed over with its operands. The first such failure is thrown when all is
+// read; the content is there all the same, but never counts as complete. Between BT and ET a text parser works on the same
+// operands and states.
 class GOContentParser {
   public:
     GOContentParser();
@@ -90,6 +92,7 @@ class GOContentParser {
     // Not set for a token that is no value.
     GAObject ReadValue(GOToken token);
     void HandleUnknown();
+    void PassOver(std::exception_ptr failure);
 
     void Save();
     void Restore();
@@ -104,6 +107,7 @@ class GOContentParser {
     void ReadInlineImage();
     void ReadImageDictionary(GOInlineImage& image);
     void ReadImageData(GOInlineImage& image);
+    void SkipImageStart(const GOInlineImage& image);
 
     void BeginMarkedContent(const GBuffer& tag);
     void BeginMarkedContentWithProperties();
@@ -122,6 +126,9 @@ class GOContentParser {
     int32_t objectsSinceProgress_ = 0;
     int32_t inheritedColors_ = 0;
     int32_t nesting_ = 0;
+    int64_t imageTrials_ = 0;
+    std::exception_ptr failure_;
+    int32_t failures_ = 0;
 
     GOOperandStack operands_;
     GADict pendingDict_;

@@ -8,12 +8,14 @@
 #include "model/document/GOResourceManager.h"
 #include "model/resources/GOImage.h"
 #include "model/resources/GOInlineImage.h"
+#include "pdf/objects/GAFilter.h"
 #include "pdf/objects/GAValues.h"
 
 // External objects, shadings and images.
 //
 // Nothing in a content says where the data of an inline image ends: "EI" may occur inside it. So the image is asked at
-// each "EI" that white space follows whether the bytes before it are a whole image.
+// each "EI" that white space follows whether the bytes before it are a whole image. When they never are, the image is
+// passed over, and what follows its first "EI" is read as content.
 
 void GOContentParser::AddElement(const GBuffer& name) {
     std::unique_ptr<GOXObject> element = resources_->CreateXObjectElement(name);
@@ -83,19 +85,30 @@ static bool IsTextData(const GOInlineImage& image) {
     return false;
 }
 
-void GOContentParser::ReadImageData(GOInlineImage& image) {
-    if (!IsTextData(image) && !lexer_->AtEnd() && !IsWhiteSpace(lexer_->Read())) lexer_->Unread();
+// One character of white space belongs to the operator. A JPEG never begins with any, but more of it may stand there.
+void GOContentParser::SkipImageStart(const GOInlineImage& image) {
+    if (IsTextData(image)) return;
+    GArray<GAFilter> filters;
+    image.GetFilters(filters);
+    const bool isJPEG = !filters.IsEmpty() && filters[0].GetKind() == GAFilterKind::DCT;
+    do {
+        if (lexer_->AtEnd()) return;
+        if (!IsWhiteSpace(lexer_->Read())) return lexer_->Unread();
+    } while (isJPEG);
+}
 
+void GOContentParser::ReadImageData(GOInlineImage& image) {
+    SkipImageStart(image);
     GBuffer data;
-    int64_t trials = 0;
+    int32_t firstEnd = -1;
     uint8_t window[3];
     for (uint8_t& byte : window) byte = lexer_->Read();
     // The last "EI" of a content may end it.
     for (int32_t beyondEnd = 0; beyondEnd < 2;) {
         const bool atEnd = lexer_->AtEnd();
         if (window[0] == 'E' && window[1] == 'I' && (IsWhiteSpace(window[2]) || atEnd)) {
-            if (image.SetData(data, trials)) return;
-            if (trials > kMaxInlineImageTrials) break;
+            if (imageTrials_ <= kMaxInlineImageTrials && image.SetData(data, imageTrials_)) return;
+            if (firstEnd < 0) firstEnd = data.GetLength();
         }
         data.AppendByte(window[0]);
         window[0] = window[1];
@@ -103,5 +116,8 @@ void GOContentParser::ReadImageData(GOInlineImage& image) {
         window[2] = lexer_->Read();
         if (atEnd) ++beyondEnd;
     }
+    data.AppendByte(window[0]);
+    imageTrials_ += data.GetLength();
+    if (firstEnd >= 0 && imageTrials_ <= kMaxInlineImageTrials) lexer_->ReadAgain(data.Substring(firstEnd + 2));
     throw GOSimpleException(kGOBadInlineImage);
 }

@@ -67,18 +67,16 @@ INSTANTIATE_TEST_SUITE_P(
                          "unknown\npath fill DeviceGray 0: 0 0 1 1 re\n"}),
     [](const auto& test) { return test.param.name; });
 
-// Where one of these stands, the content ends; what stands before it stays.
-TEST(ContentParserTest, KeepsWhatStandsBeforeAFailure) {
-    for (const char* bad : {"foo", "1 cm", "[(a)(b) 1] (x) w 7 d", "[/a] 0 d", "/None gs", "/None Do", "<< /A 1",
-                            "BI /W 9 /H 9 /BPC 8 /CS /G ID x EI", "/None cs"}) {
+// What can't be carried out costs nothing but itself.
+TEST(ContentParserTest, PassesOverWhatFails) {
+    for (const char* bad : {"foo", "1 cm", "[(a)(b) 1] (x) w 7 d", "[/a] 0 d", "/None gs", "/None Do", "/None cs",
+                            "BI /W 9 /H 9 /BPC 8 /CS /G ID x EI", "1 2 3 foo .5 sc", "/F 1 Tf", "/None scn"}) {
         GTestDocument document(GMakePageText("0 0 1 1 re f " + std::string(bad) + " 0 0 2 2 re f"));
         EXPECT_THROW(document->GetPage(0)->GetContent(), GException) << bad;
-        GOContent& content = *document->GetPage(0)->GetContent();
-        EXPECT_EQ(content.GetCount(), 1) << bad;
-        EXPECT_FALSE(content.IsComplete()) << bad;
-        EXPECT_EQ(GPrintPage(*document),
-                  "page 0 0 100 100\n  content, ends early\n    path fill DeviceGray 0: 0 0 1 1 re\n")
-            << bad;
+        EXPECT_FALSE(document->GetPage(0)->GetContent()->IsComplete()) << bad;
+        const std::string tree = GPrintPage(*document);
+        EXPECT_NE(tree.find(": 0 0 1 1 re\n"), std::string::npos) << bad;
+        EXPECT_NE(tree.find(": 0 0 2 2 re\n"), std::string::npos) << bad;
     }
 }
 

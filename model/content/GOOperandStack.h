@@ -38,6 +38,12 @@ class GOOperandStack {
     void PushArrayStart() { kinds_.push_back(Kind::ArrayStart); }
     void PushArrayEnd() { kinds_.push_back(Kind::ArrayEnd); }
 
+    void Clear() {
+        numbers_.clear();
+        strings_.clear();
+        kinds_.clear();
+    }
+
     Kind GetTopKind() const { return kinds_.empty() ? Kind::None : kinds_.back(); }
     void Require(int32_t numbers, int32_t strings) const {
         if (int64_t(numbers_.size()) < numbers || int64_t(strings_.size()) < strings) ThrowTooFew();
