@@ -5,6 +5,7 @@
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "model/document/GOPage.h"
+#include "model/resources/GOFontResource.h"
 #include "renderer/GprGeometry.h"
 #include "renderer/GprObjectBlender.h"
 #include "renderer/GprProfileCache.h"

@@ -87,8 +87,9 @@ void GPreviewJob::WriteThumbnail(GOPage& page) const {
     if (GFileSystem::IsExistingFile(output) && GFileSystem::IsSameFile(input, output)) {
         throw GSimpleException(kDuplicateItem);
     }
-    // The renderer paints what is selected. This also parses the page.
+    // The renderer paints what is selected. This also parses the page; annotations are never painted.
     GOVSelectOperator selector(GOVSelectOperator::kSelectAll);
+    selector.GetProcessingStrategy().RemoveWantedClasses(GOTypeMask::OfClass(GOType::AppearanceContent));
     page.Accept(selector);
 
     const GRect box = BoxOf(page);
