@@ -8,9 +8,9 @@ class GCColorSpace;
 
 // Spaces that are defined by the CIE's colours: arrays of the family and a dictionary or stream of parameters.
 //
-// Getters read the PDF object at each call and throw GOSimpleException with a code of their own when it doesn't say what
-// it must; nothing tests whether the numbers make sense. Conversions take the whole space at once, as the conversion
-// layer sees it, and that is made only once.
+// Getters read the PDF object at each call and throw GOSimpleException with a code of their own when it doesn't say
+// what it must; nothing tests whether the numbers make sense. Conversions take the whole space at once, as the
+// conversion layer sees it, and that is made only once.
 class GOCalibratedColorSpace : public GOUniformColorSpace {
   public:
     explicit GOCalibratedColorSpace(const GAObject& array);
@@ -52,6 +52,8 @@ class GOWhitePointSpace : public GOCalibratedColorSpace {
                      GArray<double>& out) const;
     void WriteNumbers(const char* key, const GArray<double>& numbers, int32_t errorCode);
     GArray<double> ReadPoint(const char* key, const double* defaults, int32_t errorCode) const;
+    GArray<double> ReadWhitePoint() const;
+    GArray<double> ReadBlackPoint() const;
 };
 
 class GOCalibratedGraySpace : public GOWhitePointSpace {
@@ -96,4 +98,7 @@ class GOCalibratedRGBSpace : public GOWhitePointSpace {
 
   protected:
     std::unique_ptr<GCColorSpace> CreateConversionSpace() const override;
+
+  private:
+    GArray<double> ReadGamma() const;
 };

@@ -11,8 +11,8 @@ class GCConversionKey;
 class GFunction;
 class GOFunction;
 
-// From the colours of PDF to conversions: which conversion space stands for a colour space, which profile each side has,
-// and one colour at a time. For many colours, take spaces and profiles from here once and keep a converter.
+// From the colours of PDF to conversions: which conversion space stands for a colour space, which profile each side
+// has, and one colour at a time. For many colours, take spaces and profiles from here once and keep a converter.
 
 // How a colour is converted. All functions are borrowed; single transfer functions may be null.
 struct GOConversionSettings {

@@ -102,3 +102,12 @@ int32_t GOSetUnitRanges(GODecodeRanges& ranges, int32_t count) {
     for (int32_t i = 0; i < count; ++i) ranges.Append({0.0, 1.0});
     return count;
 }
+
+GArray<double> GOFlattenRanges(const GODecodeRanges& ranges) {
+    GArray<double> flat;
+    for (const auto& [low, high] : ranges) {
+        flat.Append(low);
+        flat.Append(high);
+    }
+    return flat;
+}

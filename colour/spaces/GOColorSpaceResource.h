@@ -113,8 +113,8 @@ class GOUniformColorSpace : public GOColorSpaceResource {
 // What a space's Clone answers: the copy, which the factory knows from now on.
 std::unique_ptr<GOObject> GORegisterCopy(std::unique_ptr<GOColorSpaceResource> copy);
 
-// The space in which another one's colours are expressed; lent by the factory. Throws GOSimpleException with the code for
-// what is no uniform space, and for one that can't be followed to its end, perhaps because it contains itself.
+// The space in which another one's colours are expressed; lent by the factory. Throws GOSimpleException with the code
+// for what is no uniform space, and for one that can't be followed to its end, perhaps because it contains itself.
 GOColorSpaceResource* GOGetComponentSpace(const GAObject& object, int32_t errorCode);
 
 // A generic value with exactly this many components; what AdoptValue of most families asks.
@@ -122,3 +122,5 @@ bool GOIsGenericValue(const GOColorValue& value, int32_t count);
 
 // Replaces the ranges by count times (0, 1) and answers count.
 int32_t GOSetUnitRanges(GODecodeRanges& ranges, int32_t count);
+// Minimum and maximum of each component in one list.
+GArray<double> GOFlattenRanges(const GODecodeRanges& ranges);

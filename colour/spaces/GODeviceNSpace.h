@@ -56,7 +56,6 @@ class GODeviceNSpace : public GOSpecialColorSpace {
 
   private:
     GAObject GetAttribute(const char* key) const;
-    bool HasCMYKProcess(const GADict& process, bool& isSpace) const;
     void MapProcessComponents(const GADict& process);
 
     mutable int32_t componentCount_ = 0;  // 0 while it isn't read

@@ -4,19 +4,16 @@
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAArray.h"
 #include "pdf/objects/GADict.h"
+#include "pdf/objects/GAException.h"
 #include "pdf/objects/GANumber.h"
 #include "pdf/objects/GAStream.h"
 
-namespace {
-
-GArray<double> ReadNumbers(const GAArray& array) {
+GArray<double> GOReadNumbers(const GAArray& array) {
     GArray<double> numbers;
     const int32_t count = array.GetCount();
     for (int32_t i = 0; i < count; ++i) numbers.Append(array.GetNumber(i).GetReal());
     return numbers;
 }
-
-}  // namespace
 
 GSharedObject<GOFunction> GOFunction::Clone(GOCloneStrategy& strategy) const {
     GAObject object = object_;
@@ -37,17 +34,52 @@ GADict GOFunction::GetDict() const {
 
 const GArray<double>* GOFunction::GetDomain() {
     if (!domain_) {
-        domain_ = std::make_unique<GArray<double>>();
-        if (GADict dict = GetDict(); dict.IsSet()) *domain_ = ReadNumbers(dict.GetArray(GNameKey("Domain")));
+        GArray<double> domain;
+        if (GADict dict = GetDict(); dict.IsSet()) domain = GOReadNumbers(dict.GetArray(GNameKey("Domain")));
+        domain_ = std::make_unique<GArray<double>>(std::move(domain));
     }
     return domain_.get();
 }
 
 const GArray<double>* GOFunction::GetRange() {
-    if (range_) return range_.get();
-    static const GNameKey key("Range");
-    if (GADict dict = GetDict(); dict.IsSet() && dict.Has(key)) {
-        range_ = std::make_unique<GArray<double>>(ReadNumbers(dict.GetArray(key)));
+    if (!rangeRead_) {
+        const GNameKey key("Range");
+        if (GADict dict = GetDict(); dict.IsSet() && dict.Has(key)) {
+            range_ = std::make_unique<GArray<double>>(GOReadNumbers(dict.GetArray(key)));
+        }
+        rangeRead_ = true;
     }
     return range_.get();
+}
+
+// Whoever is asked while it loads contains itself.
+void GOFunction::Prepare() {
+    if (state_ == State::Loaded) return;
+    if (state_ == State::Bad) throw GAExWrongObjectType();
+    state_ = State::Bad;
+    Load();
+    state_ = State::Loaded;
+}
+
+const GArray<double>& GOFunction::GetInterval() {
+    const GArray<double>& domain = *GetDomain();
+    if (domain.GetCount() < 2) throw GAExWrongObjectType();
+    return domain;
+}
+
+double GOEvaluateTransfer(GOFunction& function, double value) {
+    GArray<double> in{value}, out;
+    try {
+        function.Evaluate(in, out);
+    } catch (const GException&) {
+        return value;
+    }
+    return out.IsEmpty() ? value : out[0];
+}
+
+void GOClampToPairs(GArray<double>& values, const GArray<double>* pairs) {
+    if (!pairs) return;
+    for (int32_t i = 0; i < values.GetCount() && 2 * i + 1 < pairs->GetCount(); ++i) {
+        values[i] = GOClamp(values[i], (*pairs)[2 * i], (*pairs)[2 * i + 1]);
+    }
 }

@@ -7,13 +7,15 @@
 #include "foundation/GRefCount.h"
 #include "pdf/objects/GAObject.h"
 
+class GAArray;
 class GADict;
 class GOCloneStrategy;
 
 enum class GOFunctionKind : int32_t { Sampled = 1, Exponential, Stitching, Calculator, Identity };
 
 // A PDF function: the object factory makes one for each PDF object and hands it out again. Everything but the PDF
-// object is read on first use and kept.
+// object is read on first use and kept. One that lacks what it needs, or contains itself, throws GAExWrongObjectType at
+// every use.
 class GOFunction : public GRefCount, public GFastAllocatable, public GFunction {
   public:
     // The function that stands for this one in a copy.
@@ -33,13 +35,25 @@ class GOFunction : public GRefCount, public GFastAllocatable, public GFunction {
   protected:
     explicit GOFunction(const GAObject& object) : object_(object) {}
 
+    void SetPDFObject(const GAObject& object) { object_ = object; }
     // The function's dictionary, or that of its stream; not set for a name.
     GADict GetDict() const;
+    // Calls Load before the first use.
+    void Prepare();
+    virtual void Load() {}
+    // As if it had been loaded.
+    void SetLoaded() { state_ = State::Loaded; }
+    // For functions of one input: the whole domain has two numbers at least.
+    const GArray<double>& GetInterval();
 
   private:
+    enum class State { Unloaded, Bad, Loaded };
+
     GAObject object_;
+    State state_ = State::Unloaded;
     std::unique_ptr<GArray<double>> domain_;
     std::unique_ptr<GArray<double>> range_;
+    bool rangeRead_ = false;
 };
 
 // What the name "Identity" stands for. It answers for no inputs and outputs, and passes any number of them.
@@ -50,3 +64,15 @@ class GOFunctionIdentity : public GOFunction {
     GOFunctionKind GetKind() const override { return GOFunctionKind::Identity; }
     void Evaluate(const GArray<double>& in, GArray<double>& out) override { out = in; }
 };
+
+// The first output for one input: what transfer functions are asked. A function that fails changes nothing.
+double GOEvaluateTransfer(GOFunction& function, double value);
+
+// Value within low and high; low for what is no number.
+constexpr double GOClamp(double value, double low, double high) {
+    const double raised = value > low ? value : low;
+    return raised < high ? raised : high;
+}
+// Each value within its pair of limits, as far as there are pairs.
+void GOClampToPairs(GArray<double>& values, const GArray<double>* pairs);
+GArray<double> GOReadNumbers(const GAArray& array);

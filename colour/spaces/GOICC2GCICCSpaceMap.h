@@ -12,7 +12,9 @@ class GOICCSpace;
 // entries go with their document.
 class GOICC2GCICCSpaceMap {
   public:
+    // Made on first use; destroyed when the object model stops.
     static GOICC2GCICCSpaceMap& GetInstance();
+    static void Destroy();
     ~GOICC2GCICCSpaceMap();
 
     // Lent; null for a profile that can't be used, or whose colours have another number of components than the space.

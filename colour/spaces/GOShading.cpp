@@ -42,8 +42,8 @@ static void TransformToSpace(GRect& rect, int32_t space) {
 
 void GOShading::GetBounds(GRect& bounds, int32_t space) const {
     resource_->GetBBox(bounds);
-    const bool isFinite = std::isfinite(bounds.x0) && std::isfinite(bounds.y0) && std::isfinite(bounds.x1) &&
-                          std::isfinite(bounds.y1);
+    const bool isFinite =
+        std::isfinite(bounds.x0) && std::isfinite(bounds.y0) && std::isfinite(bounds.x1) && std::isfinite(bounds.y1);
     if (space == kContentSpace || !isFinite) {
         bounds.Transform(GetMatrix());
         TransformToSpace(bounds, space);
@@ -62,7 +62,9 @@ void GOShading::GetBounds(GRect& bounds, int32_t space) const {
     if (bounds.x0 > bounds.x1 || bounds.y0 > bounds.y1) bounds = {};
 }
 
-GOShadingResource* GOShading::GetShadingResource() const { return resource_.Get(); }
+GOShadingResource* GOShading::GetShadingResource() const {
+    return resource_.Get();
+}
 
 void GOShading::SetShadingResource(GOShadingResource* resource) {
     resource_ = resource;

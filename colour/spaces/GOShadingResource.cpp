@@ -1,20 +1,20 @@
 #include "colour/spaces/GOShadingResource.h"
 
-#include <limits>
-
 #include "colour/spaces/GOColorSpaceResource.h"
-#include "foundation/GMatrix.h"
+#include "colour/spaces/GOShadingImp.h"
 #include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOCloneStrategy.h"
-#include "model/document/GOException.h"
 #include "model/document/GOObjectFactory.h"
-#include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
+
+GOShadingResource::GOShadingResource(const GAObject& object) : object_(object) {}
 
 GOShadingResource::GOShadingResource(const GOShadingResource& source, GOCloneStrategy& strategy)
     : GOResource(source), object_(source.object_) {
     strategy.ClonePDFObject(object_);
 }
+
+GOShadingResource::~GOShadingResource() = default;
 
 std::unique_ptr<GOObject> GOShadingResource::Clone(GOCloneStrategy& strategy) const {
     auto copy = std::make_unique<GOShadingResource>(*this, strategy);
@@ -24,31 +24,57 @@ std::unique_ptr<GOObject> GOShadingResource::Clone(GOCloneStrategy& strategy) co
 
 void GOShadingResource::Accept(GOVisitor& visitor) {
     GOGuardVisit(visitor, [&] { visitor.VisitShadingResource(*this); });
-    visitor.GetProcessingStrategy().ProcessResourceOnce(GetColorSpace(), visitor);
+    GOGuardVisit(visitor, [&] { visitor.GetProcessingStrategy().ProcessResourceOnce(GetColorSpace(), visitor); });
 }
 
 GOResource* GOShadingResource::CreateFromPDFObject(const GAObject& object) const {
     return GOObjectFactory::Get()->GetShadingResource(object);
 }
 
-GADict GOShadingResource::GetDict() const {
-    return object_.GetType() == GAType::Stream ? object_.ToStream().GetDict() : object_.ToDict();
+void GOShadingResource::SetPDFObject(const GAObject& object) {
+    object_ = object;
+    imp_.reset();
 }
 
-int32_t GOShadingResource::GetShadingType() const { return GetDict().GetNumber(GNameKey("ShadingType")).GetInt(); }
+void GOShadingResource::ResetState() {
+    imp_.reset();
+}
+
+GOShadingImp& GOShadingResource::GetImp() const {
+    if (!imp_) imp_ = GOShadingImp::Create(object_);
+    return *imp_;
+}
+
+int32_t GOShadingResource::GetShadingType() const {
+    return GetImp().GetShadingType();
+}
 
 GOColorSpaceResource* GOShadingResource::GetColorSpace() const {
-    constexpr int32_t kColorSpaceNotRead = 1117001;
-    GOColorSpaceResource* space = GOObjectFactory::Get()->GetColorSpace(GetDict().Get(GNameKey("ColorSpace")), true);
-    if (!space) throw GOSimpleException(kColorSpaceNotRead);
-    return space;
+    return GetImp().GetColorSpace();
+}
+
+bool GOShadingResource::ConvertToColorSpace(GOColorSpaceResource& space) {
+    return GetImp().ConvertToColorSpace(space);
+}
+
+const GArray<double>& GOShadingResource::GetBackground() const {
+    return GetImp().GetBackground();
 }
 
 void GOShadingResource::GetBBox(GRect& box) const {
-    constexpr double kInfinity = std::numeric_limits<double>::infinity();
-    const GAObject value = GetDict().Get(GNameKey("BBox"));
-    box = {-kInfinity, -kInfinity, kInfinity, kInfinity};
-    if (value.GetType() == GAType::Array) value.ToArray().GetRect(box);
+    box = GetImp().GetBBox();
+}
+
+bool GOShadingResource::IsEmpty() const {
+    return GetImp().IsEmpty();
+}
+
+bool GOShadingResource::GetColorAt(const GPoint& point, GOColorValue& color, bool extend) const {
+    return GetImp().GetColorAt(point, color, extend);
+}
+
+void GOShadingResource::GetEndColors(GOColorValue& first, GOColorValue& second) const {
+    GetImp().GetEndColors(first, second);
 }
 
 GOShadingResource* GOObjectFactory::GetShadingResource(const GAObject& object) {
@@ -56,4 +82,6 @@ GOShadingResource* GOObjectFactory::GetShadingResource(const GAObject& object) {
         GetOrMakeResource(object, GOType::ShadingResource, [&] { return new GOShadingResource(object); }));
 }
 
-GOResource* GOObjectFactory::GetShadingAsResource(const GAObject& object) { return GetShadingResource(object); }
+GOResource* GOObjectFactory::GetShadingAsResource(const GAObject& object) {
+    return GetShadingResource(object);
+}

@@ -14,7 +14,7 @@ using GOColorantNames = GHashMap<GBuffer, GBuffer>;
 
 // Which of the four process inks the colorants of a space are: 0 to 3 for Cyan, Magenta, Yellow and Black, -1 for None.
 struct GOProcessColorants {
-    GArray<int32_t> indices;   // empty when there is any other colorant
+    GArray<int32_t> indices;  // empty when there is any other colorant
     bool isProcessOnly = false;
     bool isPlainCMYK = false;  // all four, in this order
 };

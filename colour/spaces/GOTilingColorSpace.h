@@ -26,9 +26,6 @@ class GOTilingPatternContent : public GOContent {
 
 // A small content that is painted again and again. It has resources of its own, and starts from the graphics state in
 // which the content that uses it started; what is parsed keeps the state of its first use.
-//
-// The pattern's stream is never changed: a content that was changed becomes a new pattern, which a visitor's strategy
-// gives to all who use this one.
 class GOTilingColorSpace : public GOPatternResource, public GOContainer {
   public:
     explicit GOTilingColorSpace(const GAObject& stream);
@@ -69,16 +66,12 @@ class GOTilingColorSpace : public GOPatternResource, public GOContainer {
     // Does nothing once the content was parsed.
     void ResetGraphicsState(const GOGraphicsState& state) override;
 
-    // The pattern with the content as it was changed; null when it wasn't. Lent.
-    GOColorSpaceResource* WriteContent(bool compress);
-
   private:
     GADict GetDict() const;
     double GetStep(const char* key) const;
-    void StoreResources() noexcept;
 
     std::unique_ptr<GOResourceManager> resources_;
-    std::unique_ptr<GOGraphicsState> state_;
+    std::unique_ptr<GOGraphicsState> state_;  // null for the default one
     std::unique_ptr<GOTilingPatternContent> content_;
     bool parsed_ = false;
 };

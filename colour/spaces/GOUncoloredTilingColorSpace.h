@@ -33,8 +33,8 @@ class GOTilingBaseSpace : public GOUniformColorSpace {
 };
 
 // An uncoloured pattern together with the space of the colours that it is painted with: an array
-// [/UncoloredPattern pattern-stream pattern-space], which only the resource manager makes. Any file can write one too, so
-// both parts are checked.
+// [/UncoloredPattern pattern-stream pattern-space], which only the resource manager makes. Any file can write one too,
+// so both parts are checked.
 class GOUncoloredTilingColorSpace : public GOPatternResource {
   public:
     explicit GOUncoloredTilingColorSpace(const GAObject& array);

@@ -1,5 +1,6 @@
 #include "model/document/GOModel.h"
 
+#include "colour/spaces/GOICC2GCICCSpaceMap.h"
 #include "model/content/GOGraphicsState.h"
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOSimpleContentLexer.h"
@@ -7,6 +8,7 @@
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAObjectLayer.h"
+#include "visitors/GOVOutputIntentCache.h"
 
 static int32_t starts = 0;
 
@@ -16,6 +18,8 @@ static void StopAll() {
     GODocument::SetDefault(nullptr);
     GOGraphicsState::DestroyDefault();
     GOObjectFactory::Set(nullptr);
+    GOICC2GCICCSpaceMap::Destroy();
+    GOVOutputIntentCache::Destroy();
     GOProcessingContext::Terminate();
     GATerminate();
 }
