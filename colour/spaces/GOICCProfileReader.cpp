@@ -83,13 +83,13 @@ void GOICCProfileReader::GetPoint(uint32_t signature, const double* fallback, GA
 }
 
 void GOICCProfileReader::GetWhitePoint(GArray<double>& point) {
-    static constexpr double daylight[] = {0.9505, 1, 1.089};
-    GetPoint(kWhitePointTag, daylight, point);
+    static constexpr double kDaylight[] = {0.9505, 1, 1.089};
+    GetPoint(kWhitePointTag, kDaylight, point);
 }
 
 void GOICCProfileReader::GetBlackPoint(GArray<double>& point) {
-    static constexpr double black[] = {0, 0, 0};
-    GetPoint(kBlackPointTag, black, point);
+    static constexpr double kBlack[] = {0, 0, 0};
+    GetPoint(kBlackPointTag, kBlack, point);
 }
 
 GSharedObject<GOColorSpaceResource> GOICCProfileReader::CreateColorSpace(const GADoc& doc) {

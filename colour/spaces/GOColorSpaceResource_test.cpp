@@ -1,0 +1,196 @@
+#include "colour/spaces/GOColorSpaceResource.h"
+
+#include <gtest/gtest.h>
+
+#include "colour/spaces/GODeviceNSpace.h"
+#include "colour/spaces/GOICCSpace.h"
+#include "colour/spaces/GOIndexedSpace.h"
+#include "colour/spaces/GOTilingColorSpace.h"
+#include "colour/spaces/GTestColors.h"
+#include "model/document/GOCloneStrategy.h"
+
+namespace {
+
+struct Case {
+    const char* name;
+    const char* space;
+    GArray<double> components;
+    // What the colour is in the end, or the code of the failure.
+    const char* color;
+    int32_t error = 0;
+};
+
+// To inks by name: object 6 gives (0, 0, 0, t), object 7 twice its input in gray, object 8 fails.
+constexpr char kFunctions[] =
+    "6 0 obj << /FunctionType 2 /Domain [0 1] /N 1 /C0 [0 0 0 0] /C1 [0 0 0 1] >> endobj\n"
+    "7 0 obj << /FunctionType 4 /Domain [0 1 0 1] /Range [0 1] /Length @ >> stream\n{ add }\nendstream endobj\n"
+    "8 0 obj << /FunctionType 2 /Domain [0 1] >> endobj\n"
+    "9 0 obj << /FunctionType 9 >> endobj\n"
+    "10 0 obj << /N 3 /Length @ >> stream\nnot a profile\nendstream endobj\n"
+    "11 0 obj << /N 2000000000 /Length @ >> stream\nnot a profile\nendstream endobj\n"
+    "12 0 obj [/Separation /A 13 0 R 6 0 R] endobj 13 0 obj [/Indexed 12 0 R 0 <00>] endobj\n"
+    "14 0 obj << /PatternType 1 /PaintType 1 /Length 0 >> stream\n\nendstream endobj\n";
+
+class ColorSpaceTest : public testing::TestWithParam<Case> {};
+
+// Each space is used twice: what failed once must fail again, not work with what is left of it.
+TEST_P(ColorSpaceTest, LeadsToThisColor) {
+    const Case& test = GetParam();
+    GTestObject object(test.space, kFunctions);
+    for (int use = 0; use < 2; ++use) {
+        try {
+            GOColorSpaceResource* space = object.GetSpace();
+            ASSERT_TRUE(space);
+            const auto color = GOColor(space, GMakeValue(test.components)).ResolveToBase();
+            EXPECT_EQ(GPrintColor(color.get()), test.color);
+        } catch (const GException& exception) {
+            EXPECT_EQ(exception.GetCode(), test.error);
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Sound, ColorSpaceTest,
+    testing::Values(Case{"Gray", "/DeviceGray", {0.5}, "DeviceGray 0.5"},
+                    Case{"WrongCount", "/DeviceRGB", {0.5}, "none"},
+                    Case{"CalGray", "[/CalGray << /WhitePoint [1 1 1] >>]", {0.5}, "CalGray 0.5"},
+                    Case{"Lab", "[/Lab << /WhitePoint [1 1 1] >>]", {50, -200, 10}, "Lab 50 -200 10"},
+                    Case{"ICCBased", "[/ICCBased 10 0 R]", {1, 0.5, 0}, "ICCBased 1 0.5 0"},
+                    Case{"Separation", "[/Separation /Spot /DeviceCMYK 6 0 R]", {0.25}, "DeviceCMYK 0 0 0 0.25"},
+                    Case{"DeviceN", "[/DeviceN [/A /B] /DeviceGray 7 0 R]", {0.25, 0.5}, "DeviceGray 0.75"},
+                    Case{"Indexed", "[/Indexed /DeviceRGB 1 <ff000000ff00>]", {1.9}, "DeviceRGB 0 1 0"},
+                    Case{"IndexedBeyondItsEnd", "[/Indexed /DeviceRGB 1 <ff000000ff00>]", {5}, "DeviceRGB 0 1 0"},
+                    Case{"IndexedInNegative", "[/Indexed /DeviceRGB 1 <ff000000ff00>]", {-3}, "DeviceRGB 1 0 0"},
+                    Case{"IndexedOverLab",
+                         "[/Indexed [/Lab << /WhitePoint [1 1 1] /Range [-128 127 -128 127] >>] 0 <0080ff>]",
+                         {0},
+                         "Lab 0 0 127"},
+                    Case{"IndexedOverSeparation",
+                         "[/Indexed [/Separation /Spot /DeviceCMYK 6 0 R] 0 <ff>]",
+                         {0},
+                         "DeviceCMYK 0 0 0 1"},
+                    Case{"UnknownTintTransform", "[/Separation /Spot /DeviceCMYK 9 0 R]", {0.25}, "none"}),
+    [](const auto& test) { return test.param.name; });
+
+INSTANTIATE_TEST_SUITE_P(
+    Hostile, ColorSpaceTest,
+    testing::Values(Case{"IndexedInItself", "[/Indexed 5 0 R 1 <0001>]", {1}, "", 1112022},
+                    Case{"SeparationInItself", "[/Separation /A 5 0 R 6 0 R]", {1}, "", 1112024},
+                    Case{"SpacesInOneAnother", "[/Indexed 12 0 R 0 <00>]", {0}, "", 1112022},
+                    Case{"IndexedOverPattern", "[/Indexed 14 0 R 0 <00>]", {0}, "", 1112022},
+                    Case{"IndexedOverNothing", "[/Indexed null 0 <00>]", {0}, "", 1112022},
+                    Case{"ShortLookup", "[/Indexed /DeviceRGB 1 <ff000000ff>]", {0}, "", 1112026},
+                    Case{"LookupIsNumber", "[/Indexed /DeviceRGB 1 7]", {0}, "", 1112026},
+                    Case{"HugePalette", "[/Indexed /DeviceRGB 2147483647 <ff000000ff>]", {0}, "", 1112026},
+                    Case{"NegativePalette", "[/Indexed /DeviceRGB -2 <ff000000ff>]", {0}, "", 1112026},
+                    Case{"HugeComponentCount", "[/ICCBased 11 0 R]", {0}, "", 1112009},
+                    Case{"BadTintTransform", "[/Separation /A /DeviceCMYK 8 0 R]", {1}, "", 1000000},
+                    Case{"NoTintTransform", "[/Separation /A /DeviceCMYK]", {1}, "", 1112013},
+                    Case{"NoAlternate", "[/Separation /A]", {1}, "", 1112013}),
+    [](const auto& test) { return test.param.name; });
+
+TEST(ColorSpace, TellsSpacesApart) {
+    GTestObject object(
+        "[[/CalGray << /WhitePoint [1 1 1] >>] [/CalGray << /WhitePoint [1 1.0 1] >>]"
+        "[/CalGray << /WhitePoint [1 1 2] >>] [/CalRGB << /WhitePoint [1 1 1] >>] /DeviceGray]");
+    const auto get = [&](int32_t i) { return GOObjectFactory::Get()->GetColorSpace(object.Get().ToArray().Get(i)); };
+    EXPECT_TRUE(get(0)->IsSameSpace(*get(1)));
+    EXPECT_FALSE(get(0)->IsSameSpace(*get(2)));
+    EXPECT_FALSE(get(0)->IsSameSpace(*get(3)));
+    EXPECT_TRUE(get(4)->IsSameSpace(*GOObjectFactory::Get()->GetDeviceGray()));
+}
+
+TEST(IndexedSpace, TakesAnotherPalette) {
+    GTestObject object("[/Indexed /DeviceRGB 0 <000000>]");
+    auto& space = static_cast<GOIndexedSpace&>(*object.GetSpace());
+    EXPECT_EQ(GPrintNumbers(space.GetColors()), "0 0 0");
+    space.SetLookup(GAString(object.Get().GetDoc(), GBuffer("\xff\0\0\0\xff\0\0\0\xff?", 10), GAStorage::Direct));
+    EXPECT_EQ(space.GetHival(), 2);
+    EXPECT_EQ(GPrintNumbers(space.GetColors()), "1 0 0 0 1 0 0 0 1");
+}
+
+// Every place that names an ink changes, and names can be exchanged.
+TEST(DeviceNSpace, RenamesInks) {
+    GTestObject object(
+        "[/DeviceN [/A /B] /DeviceGray 7 0 R << /Colorants << /A [/Separation /A /DeviceCMYK 6 0 R]"
+        "/B [/Separation /B /DeviceCMYK 6 0 R] >> /MixingHints << /PrintingOrder [/B /A] >> >>]",
+        kFunctions);
+    auto& space = static_cast<GODeviceNSpace&>(*object.GetSpace());
+    GOColorSpaceResource* const a = space.GetColorantSpace("A");
+    GOColorantNames names;
+    EXPECT_FALSE(space.RenameColorants(names));
+    names.Put("A", "B");
+    names.Put("B", "A");
+    EXPECT_TRUE(space.RenameColorants(names));
+    GArray<GBuffer> colorants;
+    space.GetColorantNames(colorants);
+    EXPECT_EQ(colorants, (GArray<GBuffer>{"B", "A"}));
+    EXPECT_EQ(space.GetColorantSpace("B"), a);
+    GBuffer name;
+    static_cast<GOSeparationSpace*>(a)->GetColorantName(name);
+    EXPECT_EQ(name, "B");
+    EXPECT_TRUE(space.GetMixingHints().ToDict().GetArray(GNameKey("PrintingOrder")).GetName(0).EqualsText("A"));
+}
+
+TEST(DeviceNSpace, GivesProcessInksTheirUsualNames) {
+    GTestObject object(
+        "[/DeviceN [/C1 /Spot /K1] /DeviceGray 7 0 R << /Subtype /NChannel /MixingHints << >>"
+        "/Process << /ColorSpace /DeviceCMYK /Components [/C1 /M1 /Y1 /K1] >> >>]",
+        kFunctions);
+    auto& space = static_cast<GODeviceNSpace&>(*object.GetSpace());
+    EXPECT_TRUE(space.IsNChannel());
+    EXPECT_TRUE(space.HasNonStandardProcess());
+    EXPECT_EQ(space.ConvertToDeviceN(), GODeviceNSpace::kChanged);
+    GArray<GBuffer> colorants;
+    space.GetColorantNames(colorants);
+    EXPECT_EQ(colorants, (GArray<GBuffer>{"Cyan", "Spot", "Black"}));
+    EXPECT_FALSE(space.IsNChannel());
+    EXPECT_TRUE(space.GetProcess().IsNull());
+}
+
+TEST(ICCSpace, FindsWhatStandsIn) {
+    struct {
+        const char* entries;
+        std::string colorSpace;
+        const char* alternate;
+    } const cases[] = {
+        {"/N 3 /Alternate /DeviceGray", "CMYK", "DeviceGray"},
+        {"/N 3", "CMYK", "DeviceCMYK"},
+        {"/N 3", "Lab ", "Lab"},
+        {"/N 1", "XYZ ", "DeviceGray"},
+    };
+    for (const auto& test : cases) {
+        GTestObject object("[/ICCBased 6 0 R]", "6 0 obj << /Length @ " + std::string(test.entries) +
+                                                    " >> stream\n0123456789abcdef" + test.colorSpace +
+                                                    "\nendstream endobj");
+        GBuffer family;
+        static_cast<GOICCSpace&>(*object.GetSpace()).GetAlternateSpace()->GetFamilyName(family);
+        EXPECT_EQ(family, test.alternate) << test.colorSpace;
+    }
+}
+
+// The copy lives in the other document, and is what the factory knows there.
+TEST(ColorSpace, IsCopiedIntoAnotherDocument) {
+    GTestObject object("[/Separation /Spot /DeviceCMYK 6 0 R]", kFunctions);
+    GTestObject other("null");
+    const GADoc target = other.GetDocument().GetGADoc();
+    GOCloneStrategyDeepRes strategy(target, false);
+    const GSharedObject<GOResource> copy = strategy.CloneResource(object.GetSpace());
+    EXPECT_EQ(copy->GetPDFObject().GetDoc(), target);
+    EXPECT_EQ(GOObjectFactory::Get()->GetColorSpace(copy->GetPDFObject()), copy.Get());
+}
+
+TEST(TilingPattern, PaintingWithItselfEnds) {
+    GTestObject object(
+        "<< /PatternType 1 /PaintType 1 /BBox [10 10 0 0] /XStep 1 /YStep 1 /Length @"
+        "/Resources << /Pattern << /P 5 0 R >> /ColorSpace << /DefaultRGB 5 0 R >> >> >> stream\n"
+        "/Pattern cs /P scn 0 0 1 1 re f\nendstream");
+    auto& pattern = static_cast<GOTilingColorSpace&>(*object.GetSpace());
+    GRect box;
+    pattern.GetBBox(box);
+    EXPECT_EQ(box, (GRect{0, 0, 10, 10}));
+    EXPECT_EQ(pattern.GetContent()->GetCount(), 1);
+    EXPECT_EQ(pattern.GetDefaultRGB(), nullptr);
+}
+
+}  // namespace
