@@ -102,10 +102,10 @@ static GBuffer ReadLookup(const GAObject& lookup, int64_t limit, int32_t errorCo
     return bytes;
 }
 
-void GOIndexedSpace::ReadColors() const {
+void GOIndexedSpace::ReadColors(const GOColorSpaceResource& base) const {
     const int64_t count = int64_t{GetHival()} + 1;
     GODecodeRanges ranges;
-    const int32_t components = GetBaseSpace()->GetDefaultDecode(ranges);
+    const int32_t components = base.GetDefaultDecode(ranges);
     if (count < 1 || count > kMaxIndexedColors) throw GOSimpleException(kGOColorTableNotRead);
     const int64_t size = count * components;
     const GBuffer bytes = ReadLookup(GetLookup(), size, kGOColorTableNotRead);
@@ -123,8 +123,9 @@ void GOIndexedSpace::ReadColors() const {
 // A table that can't be read is asked for by every pixel.
 const GArray<double>& GOIndexedSpace::GetColors() const {
     if (table_ == Table::Unread) {
+        const GOColorSpaceResource& base = *GetBaseSpace();
         table_ = Table::Bad;
-        ReadColors();
+        ReadColors(base);
         table_ = Table::Read;
     }
     if (table_ == Table::Bad) throw GOSimpleException(kGOColorTableNotRead);

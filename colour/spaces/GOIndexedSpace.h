@@ -75,7 +75,7 @@ class GOIndexedSpace : public GOUniformColorSpace {
   private:
     enum class Table { Unread, Read, Bad };
 
-    void ReadColors() const;
+    void ReadColors(const GOColorSpaceResource& base) const;
 
     mutable GSharedObject<GOColorSpaceResource> base_;
     mutable int32_t hival_ = -1;  // below 0 until it is read
