@@ -21,6 +21,7 @@ class GOClipPath;
 class GOColorSpaceResource;
 class GOContent;
 class GOContentObject;
+class GOImageInterface;
 class GOInlineImage;
 class GOMarkedContentState;
 class GOResourceManager;
@@ -107,6 +108,7 @@ class GOContentParser {
     void ReadInlineImage();
     void ReadImageDictionary(GOInlineImage& image);
     void ReadImageData(GOInlineImage& image);
+    void AddColors(GOImageInterface& image);
     void SkipImageStart(const GOInlineImage& image);
 
     void BeginMarkedContent(const GBuffer& tag);

@@ -24,7 +24,7 @@ void GOContentParser::AddElement(const GBuffer& name) {
     } else {
         element->SetGraphicsState(GetGraphicsState());
     }
-    if (element->IsKindOf(GOType::Image) && static_cast<GOImage&>(*element).IsImageMask()) ReportColorUse(1);
+    if (element->IsKindOf(GOType::Image)) AddColors(static_cast<GOImage&>(*element));
     AddObject(std::move(element));
 }
 
@@ -47,8 +47,13 @@ void GOContentParser::ReadInlineImage() {
         throw GOSimpleException(kGOBadInlineImage);
     }
     image->SetGraphicsState(GetGraphicsState());
-    if (image->IsImageMask()) ReportColorUse(1);
+    AddColors(*image);
     AddObject(std::move(image));
+}
+
+void GOContentParser::AddColors(GOImageInterface& image) {
+    if (image.IsImageMask()) ReportColorUse(1);
+    image.UseDefaultColorSpaces(defaults_);
 }
 
 void GOContentParser::ReadImageDictionary(GOInlineImage& image) {

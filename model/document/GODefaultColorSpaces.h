@@ -15,6 +15,7 @@ class GODefaultColorSpaces {
     GODefaultColorSpaces& operator=(const GODefaultColorSpaces&);
     ~GODefaultColorSpaces();
 
+    bool IsEmpty() const { return !gray_ && !rgb_ && !cmyk_; }
     // The space to use for this one: itself, unless it is a device space that has another in its place.
     GOColorSpaceResource* Replace(GOColorSpaceResource* space) const;
 

@@ -3,13 +3,16 @@
 #include "model/content/GOGraphicsState.h"
 #include "model/content/GOProcessingStrategy.h"
 #include "model/content/GOQuadrilateral.h"
+#include "model/document/GOObjectFactory.h"
 #include "model/resources/GOImageResource.h"
+#include "pdf/objects/GAFilter.h"
+#include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
 GOImage::GOImage(GOImageResource* resource) : GOXObject(resource) {}
 
 GOImage::GOImage(const GOImage& other, GOCloneStrategy& strategy)
-    : GOXObject(other, strategy), maskColor_(other.maskColor_, strategy) {}
+    : GOXObject(other, strategy), GOImageInterface(other, strategy) {}
 
 std::unique_ptr<GOObject> GOImage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOImage>(*this, strategy);
@@ -19,11 +22,7 @@ void GOImage::Accept(GOVisitor& visitor) {
     if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
     AcceptResource(visitor);
-    GOGuardVisit(visitor, [&] {
-        const GOImageResource* resource = GetImageResource();
-        GOColorSpaceResource* space = IsImageMask() ? maskColor_.GetColorSpace() : resource->GetColorSpace();
-        visitor.GetProcessingStrategy().ProcessResourceOnce(space, visitor);
-    });
+    GOGuardVisit(visitor, [&] { visitor.GetProcessingStrategy().ProcessResourceOnce(GetColorSpace(), visitor); });
     GOGuardVisit(visitor, [&] { visitor.VisitImage(*this); });
 }
 
@@ -52,6 +51,74 @@ GOImageResource* GOImage::GetImageResource() const {
 bool GOImage::IsImageMask() const {
     const GOImageResource* resource = GetImageResource();
     return resource && resource->IsImageMask();
+}
+
+GAObject GOImage::GetParameter(const char* shortKey, const char* longKey) const {
+    const GADict dict = GetImageResource()->GetStream().GetDict();
+    const GAObject value = dict.Get(GNameKey(GBuffer::Borrow(longKey)));
+    return value.IsNull() ? dict.Get(GNameKey(GBuffer::Borrow(shortKey))) : value;
+}
+
+std::unique_ptr<GInStream> GOImage::GetStoredData() const {
+    return GetImageResource()->GetStream().GetStream(false);
+}
+
+void GOImage::GetFilters(GArray<GAFilter>& filters) const {
+    GetImageResource()->GetStream().GetFilters(filters);
+}
+
+GOColorSpaceResource* GOImage::FindColorSpace() const {
+    return GetImageResource()->GetColorSpace();
+}
+
+// An image that is its own mask is masked by nothing.
+static GOImageResource* FindMaskImage(const GOImageResource& image, const char* key) {
+    const GAObject mask = image.GetStream().GetDict().Get(GNameKey(GBuffer::Borrow(key)));
+    if (mask.GetType() != GAType::Stream) return nullptr;
+    GOXObjectResource* const resource = GOObjectFactory::Get()->GetXObjectResource(mask.ToStream());
+    const bool serves = resource && resource != &image && resource->IsKindOf(GOType::ImageResource);
+    return serves ? static_cast<GOImageResource*>(resource) : nullptr;
+}
+
+GOImageResource* GOImage::GetMask() const {
+    return FindMaskImage(*GetImageResource(), "Mask");
+}
+
+GOImageResource* GOImage::GetSoftMask() const {
+    return FindMaskImage(*GetImageResource(), "SMask");
+}
+
+void GOImage::GetColorKeyMask(GArray<int32_t>& ranges) const {
+    ranges.Clear();
+    const GAObject mask = GetImageResource()->GetStream().GetDict().Get(GNameKey("Mask"));
+    if (mask.GetType() != GAType::Array) return;
+    const GAArray numbers = mask.ToArray();
+    for (int32_t i = 0; i < numbers.GetCount(); ++i) {
+        const GAObject number = numbers.Get(i);
+        ranges.Append(number.GetType() == GAType::Number ? number.ToNumber().GetInt() : 0);
+    }
+}
+
+void GOImage::GetMatteColor(GOColor& color) const {
+    color = GOColor();
+    const GOImageResource* const mask = GetSoftMask();
+    GOColorSpaceResource* const space = mask ? GetColorSpace() : nullptr;
+    if (!space || !space->IsUniform()) return;
+    const GAObject matte = mask->GetStream().GetDict().Get(GNameKey("Matte"));
+    if (matte.GetType() != GAType::Array || matte.ToArray().GetCount() != space->GetComponentCount()) return;
+    GArray<double> components;
+    for (int32_t i = 0; i < space->GetComponentCount(); ++i) {
+        const GAObject number = matte.ToArray().Get(i);
+        components.Append(number.GetType() == GAType::Number ? number.ToNumber().GetReal() : 0);
+    }
+    color.Set(space, std::make_unique<GOColorNValue>(components));
+}
+
+bool GOImage::ApplyReplacementColorSpace() {
+    if (!replacement_) return false;
+    GetImageResource()->GetStream().GetDict().Put(GNameKey("ColorSpace"), replacement_->GetPDFObject());
+    replacement_ = nullptr;
+    return true;
 }
 
 static GOQuadrilateral GetUnitSquare(const GOElement& element) {

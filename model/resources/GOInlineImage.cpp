@@ -21,7 +21,12 @@
 GOInlineImage::GOInlineImage() : dict_(GADoc::GetDefault(), GAStorage::Inline) {}
 
 GOInlineImage::GOInlineImage(const GOInlineImage& other, GOCloneStrategy& strategy)
-    : GOElement(other, strategy), dict_(other.dict_), data_(other.data_), maskColor_(other.maskColor_, strategy) {}
+    : GOElement(other, strategy),
+      GOImageInterface(other, strategy),
+      dict_(other.dict_),
+      data_(other.data_),
+      space_(other.FindColorSpace()),
+      hasSpace_(true) {}
 
 std::unique_ptr<GOObject> GOInlineImage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOInlineImage>(*this, strategy);
@@ -30,10 +35,7 @@ std::unique_ptr<GOObject> GOInlineImage::Clone(GOCloneStrategy& strategy) const 
 void GOInlineImage::Accept(GOVisitor& visitor) {
     if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
-    GOGuardVisit(visitor, [&] {
-        GOColorSpaceResource* space = IsImageMask() ? maskColor_.GetColorSpace() : GetColorSpace();
-        visitor.GetProcessingStrategy().ProcessResourceOnce(space, visitor);
-    });
+    GOGuardVisit(visitor, [&] { visitor.GetProcessingStrategy().ProcessResourceOnce(GetColorSpace(), visitor); });
     GOGuardVisit(visitor, [&] { visitor.VisitInlineImage(*this); });
 }
 
@@ -69,19 +71,58 @@ bool GOInlineImage::IsImageMask() const {
     return mask.GetType() == GAType::Bool && mask.ToBool().Get();
 }
 
-// The short names stand for the device spaces alone; any other name is one of the resources.
-GOColorSpaceResource* GOInlineImage::GetColorSpace() const {
-    if (IsImageMask()) return nullptr;
+std::unique_ptr<GInStream> GOInlineImage::GetStoredData() const {
+    return std::make_unique<GMemoryInStream>(data_);
+}
+
+namespace {
+
+// The family or device space that a short name stands for; the name itself where it isn't one.
+GAName GetLongName(const GAName& name) {
+    static constexpr std::pair<const char*, const char*> kShortNames[] = {
+        {"G", "DeviceGray"}, {"RGB", "DeviceRGB"}, {"CMYK", "DeviceCMYK"}, {"I", "Indexed"}};
+    for (const auto& [shortName, longName] : kShortNames) {
+        if (name.EqualsText(shortName)) return GAName(GADoc::GetDefault(), longName, GAStorage::Inline);
+    }
+    return name;
+}
+
+bool IsDeviceSpace(const GAName& name) {
+    return name.EqualsText("DeviceGray") || name.EqualsText("DeviceRGB") || name.EqualsText("DeviceCMYK");
+}
+
+}  // namespace
+
+GOColorSpaceResource* GOInlineImage::FindNamedSpace(const GAName& name) const {
+    if (IsDeviceSpace(name)) return GOObjectFactory::Get()->GetColorSpace(name, true);
+    GOContainer* const owner = GetParent() ? GetParent()->GetOwner() : nullptr;
+    GOResourceManager* const resources = owner ? owner->GetResourceManager() : nullptr;
+    return resources ? resources->GetColorSpace(name.GetName(), false, true) : nullptr;
+}
+
+// The factory knows neither the short names nor the resources, so a palette's array is written out for it.
+GOColorSpaceResource* GOInlineImage::MakeColorSpace() const {
     const GAObject space = GetParameter("CS", "ColorSpace");
-    GOObjectFactory& factory = *GOObjectFactory::Get();
-    if (space.GetType() != GAType::Name) return space.IsNull() ? nullptr : factory.GetColorSpace(space);
-    const GBuffer& name = space.ToName().GetName();
-    if (name == "G" || name == "DeviceGray") return factory.GetDeviceGray();
-    if (name == "RGB" || name == "DeviceRGB") return factory.GetDeviceRGB();
-    if (name == "CMYK" || name == "DeviceCMYK") return factory.GetDeviceCMYK();
-    GOContainer* owner = GetParent() ? GetParent()->GetOwner() : nullptr;
-    GOResourceManager* resources = owner ? owner->GetResourceManager() : nullptr;
-    return resources ? resources->GetColorSpace(name, false, true) : nullptr;
+    if (space.GetType() == GAType::Name) return FindNamedSpace(GetLongName(space.ToName()));
+    if (space.GetType() != GAType::Array) return nullptr;
+    const GAArray written(GADoc::GetDefault(), GAStorage::Inline);
+    for (int32_t i = 0; i < space.ToArray().GetCount(); ++i) {
+        const GAObject part = space.ToArray().Get(i);
+        if (part.GetType() != GAType::Name) {
+            written.Append(part);
+            continue;
+        }
+        const GAName name = GetLongName(part.ToName());
+        const GOColorSpaceResource* const base = i == 1 && !IsDeviceSpace(name) ? FindNamedSpace(name) : nullptr;
+        written.Append(base ? base->GetPDFObject() : name);
+    }
+    return GOObjectFactory::Get()->GetColorSpace(written);
+}
+
+GOColorSpaceResource* GOInlineImage::FindColorSpace() const {
+    if (!hasSpace_ && !IsImageMask()) space_ = MakeColorSpace();
+    hasSpace_ = true;
+    return space_.Get();
 }
 
 static int32_t GetInt(const GAObject& value, int32_t missing) {
@@ -91,8 +132,7 @@ static int32_t GetInt(const GAObject& value, int32_t missing) {
 int64_t GOInlineImage::GetDecodedSize() const {
     const int32_t size[2] = {GetInt(GetParameter("W", "Width"), 0), GetInt(GetParameter("H", "Height"), 0)};
     if (IsImageMask()) return GAImageDataSize(size, 1, 1);
-    // An indexed space in short form is an array that no factory knows, with one component like all of them.
-    const GOColorSpaceResource* space = GetColorSpace();
+    const GOColorSpaceResource* space = FindColorSpace();
     return GAImageDataSize(size, space && space->IsUniform() ? space->GetComponentCount() : 1,
                            GetInt(GetParameter("BPC", "BitsPerComponent"), 8));
 }

@@ -2,16 +2,17 @@
 
 #include <memory>
 
-#include "colour/spaces/GOColor.h"
 #include "foundation/GArray.h"
 #include "foundation/GBuffer.h"
 #include "model/content/GOElement.h"
+#include "model/resources/GOImageInterface.h"
 #include "pdf/objects/GADict.h"
 
 class GAFilter;
+class GAName;
 
 // An image that stands in the content itself. Its dictionary keeps the short names in which it was written.
-class GOInlineImage : public GOElement {
+class GOInlineImage : public GOElement, public GOImageInterface {
   public:
     GOInlineImage();
     GOInlineImage(const GOInlineImage& other, GOCloneStrategy& strategy);
@@ -21,6 +22,8 @@ class GOInlineImage : public GOElement {
     void Accept(GOVisitor& visitor) override;
 
     void GetBounds(GRect& bounds, int32_t space) const override;
+    const GMatrix& GetMatrix() const override { return GOElement::GetMatrix(); }
+    void SetMatrix(const GMatrix& matrix) override { GOElement::SetMatrix(matrix); }
     bool IntersectsQuadrilateral(const GOQuadrilateral& area) const override;
 
     // Takes the colour too, with which a stencil is painted.
@@ -28,15 +31,10 @@ class GOInlineImage : public GOElement {
     void GetGraphicsState(GOGraphicsState& state) const override;
 
     const GADict& GetDictionary() const { return dict_; }
-    // The value under the short or the long key; the null object without either.
-    GAObject GetParameter(const char* shortKey, const char* longKey) const;
-    // In decoding order.
-    void GetFilters(GArray<GAFilter>& filters) const;
-    bool IsImageMask() const;
-    const GOColor& GetMaskColor() const { return maskColor_; }
-
-    // Null for a stencil, and for a space that the resources of the content lack.
-    GOColorSpaceResource* GetColorSpace() const;
+    GAObject GetParameter(const char* shortKey, const char* longKey) const override;
+    std::unique_ptr<GInStream> GetStoredData() const override;
+    void GetFilters(GArray<GAFilter>& filters) const override;
+    bool IsImageMask() const override;
 
     // The bytes as they stand in the content.
     const GBuffer& GetData() const { return data_; }
@@ -45,11 +43,16 @@ class GOInlineImage : public GOElement {
     bool SetData(const GBuffer& data, int64_t& trials);
 
   private:
+    // Null for a space that the resources of the content lack, too.
+    GOColorSpaceResource* FindColorSpace() const override;
+    GOColorSpaceResource* MakeColorSpace() const;
+    GOColorSpaceResource* FindNamedSpace(const GAName& name) const;
     int64_t GetDecodedSize() const;
     bool IsWhole(const GBuffer& data, int64_t& trials) const;
 
     GADict dict_;
     GBuffer data_;
     mutable int64_t decodedSize_ = -1;
-    GOColor maskColor_;
+    mutable GSharedObject<GOColorSpaceResource> space_;
+    mutable bool hasSpace_ = false;  // space_ was looked for
 };

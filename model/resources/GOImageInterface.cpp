@@ -1,0 +1,50 @@
+#include "model/resources/GOImageInterface.h"
+
+#include "model/document/GODefaultColorSpaces.h"
+#include "model/document/GOException.h"
+#include "pdf/objects/GAValues.h"
+
+GOImageInterface::GOImageInterface(const GOImageInterface& other, GOCloneStrategy& strategy)
+    : maskColor_(other.maskColor_, strategy), replacement_(other.replacement_) {}
+
+const GOColor& GOImageInterface::GetMaskColor() const {
+    if (!maskColor_.HasColorSpace()) throw GOSimpleException(kGOImageWithoutColorSpace);
+    return maskColor_;
+}
+
+GOColorSpaceResource* GOImageInterface::GetColorSpace() const {
+    if (IsImageMask()) return GetMaskColor().GetColorSpace();
+    return replacement_ ? replacement_.Get() : FindColorSpace();
+}
+
+void GOImageInterface::UseDefaultColorSpaces(const GODefaultColorSpaces& defaults) {
+    if (defaults.IsEmpty() || IsImageMask()) return;
+    GOColorSpaceResource* const own = FindColorSpace();
+    GOColorSpaceResource* const other = own ? defaults.Replace(own) : nullptr;
+    replacement_ = other == own ? nullptr : other;
+}
+
+static int32_t GetInt(const GAObject& value) {
+    return value.GetType() == GAType::Number ? value.ToNumber().GetInt() : 0;
+}
+
+void GOImageInterface::GetSize(int32_t& width, int32_t& height) const {
+    width = GetInt(GetParameter("W", "Width"));
+    height = GetInt(GetParameter("H", "Height"));
+    if (width < 1 || height < 1) throw GOSimpleException(kGOImageWithoutSize);
+}
+
+int32_t GOImageInterface::GetBitsPerComponent() const {
+    return GetInt(GetParameter("BPC", "BitsPerComponent"));
+}
+
+void GOImageInterface::GetDecode(GArray<double>& decode) const {
+    decode.Clear();
+    const GAObject value = GetParameter("D", "Decode");
+    if (value.GetType() != GAType::Array) return;
+    const GAArray numbers = value.ToArray();
+    for (int32_t i = 0; i < numbers.GetCount(); ++i) {
+        const GAObject number = numbers.Get(i);
+        decode.Append(number.GetType() == GAType::Number ? number.ToNumber().GetReal() : 0);
+    }
+}
