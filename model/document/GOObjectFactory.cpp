@@ -1,7 +1,5 @@
 #include "model/document/GOObjectFactory.h"
 
-#include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "colour/spaces/GODeviceColorSpace.h"
@@ -11,49 +9,12 @@
 #include "model/content/GOExtGStateResource.h"
 #include "model/content/GOFormResource.h"
 #include "model/content/GOPSXObject.h"
-#include "model/content/GOSoftMaskDict.h"
 #include "model/document/GOException.h"
+#include "model/document/GOObjectFactoryTables.h"
 #include "model/document/GOPropertiesResource.h"
 #include "model/resources/GOImageResource.h"
 #include "pdf/objects/GADocMessages.h"
 #include "pdf/objects/GAValues.h"
-
-// Tables are keyed by the identity of PDF objects and hold a reference to each, so that an object can't go, and another
-// take its place, while it is a key.
-struct GOObjectFactory::Tables {
-    template <class T>
-    using Table = std::unordered_map<GAObject, GSharedObject<T>, GAObjectIdentityHash>;
-
-    Table<GOResource> resources;
-    Table<GOSoftMaskDict> softMasks;
-    Table<GOFunction> functions;
-    // What is being made just now.
-    std::unordered_set<GAObject, GAObjectIdentityHash> unfinished;
-    GSharedObject<GOColorSpaceResource> deviceCMYK, deviceGray, deviceRGB;
-    bool purging = false;
-    // Above 0 while a table is being changed.
-    int32_t changes = 0;
-};
-
-struct GOObjectFactory::Change {
-    explicit Change(Tables& tables) : count(tables.changes) { ++count; }
-    ~Change() { --count; }
-    int32_t& count;
-};
-
-// False for an object that is asked for while it is being made: it contains itself.
-struct GOObjectFactory::Making : Change {
-    Making(Tables& all, const GAObject& made)
-        : Change(all), tables(all), object(made), isFirst(all.unfinished.insert(made).second) {}
-    ~Making() {
-        if (isFirst) tables.unfinished.erase(object);
-    }
-    explicit operator bool() const { return isFirst; }
-
-    Tables& tables;
-    const GAObject object;
-    const bool isFirst;
-};
 
 // The factory hears of a lack of memory in the middle of an allocation, perhaps one of its own.
 class GOObjectFactory::Listener : public GReceiver<GEmptyMessage> {
@@ -216,11 +177,14 @@ void GOObjectFactory::RekeyResource(const GAObject& oldObject, const GAObject& n
     tables_->resources[newObject] = resource;
 }
 
-// Held by the table alone: the key and the resource's own handle are all that keep its PDF object.
-static bool IsUnused(const GAObject& object, const GOResource& resource) {
-    return resource.GetRefCount() == 1 && object.GetImp()->GetRefCount() <= 2;
+// Held by the table alone, or with it by the list of loaded fonts. The key and the resource's own handle are then all
+// that keep its PDF object.
+static bool IsUnused(const GAObject& object, const GOResource& resource, const GOFontResourceList& loadedFonts) {
+    const int32_t holders = resource.GetRefCount() - (loadedFonts.Contains(resource) ? 1 : 0);
+    return holders == 1 && object.GetImp()->GetRefCount() <= 2;
 }
 
+// Called when there is no memory: it takes none.
 bool GOObjectFactory::PurgeUnused() {
     if (tables_->changes > 0 || tables_->purging) return false;
     struct Purging {
@@ -231,9 +195,18 @@ bool GOObjectFactory::PurgeUnused() {
 
     const GADoc scratch = GADoc::GetDefault();
     GSignal<GADoc>::Get(GASignalReleaseCaches).Send(scratch);
-    return std::erase_if(tables_->resources, [&](const auto& entry) {
-               return IsUnused(entry.first, *entry.second) && entry.first.GetDoc() == scratch;
-           }) > 0;
+    bool isAnyGone = false;
+    auto& resources = tables_->resources;
+    for (auto entry = resources.begin(); entry != resources.end();) {
+        const auto current = entry++;
+        const auto& [object, resource] = *current;
+        if (object.GetDoc() != scratch || !IsUnused(object, *resource, tables_->loadedFonts)) continue;
+        tables_->loadedFonts.Remove(*resource);
+        resources.extract(current);
+        isAnyGone = true;
+    }
+    const bool isProgramGone = tables_->fontPrograms.PurgeIdle(scratch);
+    return tables_->cmaps.PurgeIdle(scratch) || isProgramGone || isAnyGone;
 }
 
 // Resources let go of one another as they go, and may ask for others: none of that may meet a table half changed.
@@ -249,13 +222,16 @@ static void RemoveDocument(Table& table, const GADoc& doc) {
 void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
     const bool isScratch = doc == GADoc::GetDefault();
     if (isScratch && tables_->purging) return;
+    Change change(*tables_);
+    tables_->loadedFonts.RemoveDocument(doc);
     std::vector<GSharedObject<GOResource>> resources;
     for (const auto& [object, resource] : tables_->resources) {
         if (object.GetDoc() == doc) resources.push_back(resource);
     }
     for (const GSharedObject<GOResource>& resource : resources) resource->ResetState();
-    Change change(*tables_);
     RemoveDocument(tables_->resources, doc);
+    tables_->fontPrograms.RemoveDocument(doc);
+    tables_->cmaps.RemoveDocument(doc);
     if (isScratch) {
         tables_->deviceCMYK = nullptr;
         tables_->deviceGray = nullptr;

@@ -38,7 +38,7 @@ class GString;
 enum class GOFontKind : int32_t { MultipleMaster = 1, Type3, Type1, TrueType, Type0CFF, Type0TrueType };
 
 // Multiple-master axes by name.
-using GODesignCoordinates = std::map<std::string, double>;
+using GFDesignCoordinates = std::map<std::string, int32_t>;
 
 // Turns PDF objects into model objects, one for each PDF object however many pages, elements and states use it: what is
 // derived from a font program, a function or a profile is derived once. What is looked up is lent: who keeps it counts
@@ -102,7 +102,7 @@ class GOObjectFactory {
     // Fonts. A use kind other than 0 asks that the font's permissions allow that use.
     GOFontKind GetFontKind(const GADict& dict);
     bool FindInstalledFont(const GString& name, GOFontKind kind, GFFont& font, int32_t useKind = 0,
-                           const GODesignCoordinates* coordinates = nullptr, bool tryAliases = true);
+                           const GFDesignCoordinates* coordinates = nullptr, bool tryAliases = true);
     // Loads the program of a font file once. From a collection it takes the font of that name; font stays as it was
     // when there is none.
     void LoadEmbeddedFontProgram(const GAStream& stream, GFFont& font, const GString& name);
@@ -131,6 +131,7 @@ class GOObjectFactory {
     GOFunction* GetOrMakeFunction(const GAObject& object, const std::function<GSharedObject<GOFunction>()>& make);
     GOResource* GetFontAsResource(const GADict& dict);
     GOResource* GetShadingAsResource(const GAObject& object);
+    bool ReadCMap(const GAStream& stream, GFCMapCID& cmap);
 
     std::unique_ptr<Tables> tables_;
     std::unique_ptr<Listener> listener_;

@@ -23,6 +23,8 @@ class GOFontResource : public GOResource {
     virtual bool HasFont() = 0;
     // Throws 1114001 when there is none.
     virtual GFFont& GetFont() = 0;
+    // Lets go of the font; it is loaded again when it is needed.
+    virtual void ResetFont() {}
     // Throws 1114002 when there is none.
     virtual GFEncoding* GetEncoding() = 0;
     // 1 for vertical writing.
