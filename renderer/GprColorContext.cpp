@@ -100,6 +100,8 @@ GprColorContext GprColorContext::Over(const GprRaster& raster) const {
 bool GprColorContext::SameProfile(const Space& from, bool fromOutputSpace, int32_t kind) const {
     const GOColorSpaceType type = from->GetType();
     if (HoldsInks(*from) || type == GOColorSpaceType::Indexed || type == GOColorSpaceType::Lab) return false;
+    // All calibrated spaces pass through the one XYZ profile.
+    if (type == GOColorSpaceType::CalGray || type == GOColorSpaceType::CalRGB) return from == space;
     if (from->GetComponentCount() != space->GetComponentCount()) return false;
     const GCICCProfile* theirs = profiles->GetProfile({from, fromOutputSpace}, kind);
     const GCICCProfile* ours = profiles->GetProfile({space, isOutputSpace}, GprPaintSettings::kImage);

@@ -25,11 +25,11 @@ void* BCMBaseEngine::Open(const void* bytes, int32_t size) const {
 }
 
 BCMEngineProfileRef BCMBaseEngine::OpenProfile(const void* bytes, int32_t size) const {
-    return GMakeShared<BCMEngineProfile>(Open(bytes, size), id_);
+    return GMakeShared<BCMEngineProfile>(Open(bytes, size), bytes, size, id_);
 }
 
 BCMEngineDLProfileRef BCMBaseEngine::OpenDeviceLinkProfile(const void* bytes, int32_t size) const {
-    return GMakeShared<BCMEngineDLProfile>(Open(bytes, size), id_);
+    return GMakeShared<BCMEngineDLProfile>(Open(bytes, size), bytes, size, id_);
 }
 
 void BCMBaseEngine::CheckProfile(const BCMEngineProfile* profile) const {

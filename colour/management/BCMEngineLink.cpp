@@ -70,6 +70,11 @@ void Unpack(BCMColorSpace space, const uint16_t* in, int64_t samples, double* ou
 }  // namespace
 
 BCMEngineLink::BCMEngineLink(Recipe recipe, const char* failure) : recipe_(std::move(recipe)) {
+    if (recipe_.profiles.size() == 2 && recipe_.bits == 16) {
+        direct_ = BCMDirectTransform::Create(*recipe_.profiles[0], *recipe_.profiles[1], recipe_.intent,
+                                             recipe_.blackPointCompensation);
+        if (direct_) return;
+    }
     Build(false);
     if (!transform_) throw BCMException(failure);
 }
@@ -106,6 +111,7 @@ void BCMEngineLink::CountColors(int64_t count) {
 
 bool BCMEngineLink::MatchColors(int64_t count, const double* input, double* output) {
     if (recipe_.bits != 16) throw BCMException("MbitsPerSample should be 16 if 8 try other match color function");
+    if (direct_) return direct_->Convert(count, input, output), true;
     CountColors(count);
     const int64_t inputs = GetChannelCount(0), outputs = GetChannelCount(GetProfileCount() - 1);
     BCMLibrary library;
@@ -125,7 +131,8 @@ bool BCMEngineLink::MatchBitmap(int64_t count, const uint8_t* input, uint8_t* ou
         std::max(GetChannelCount(0), GetChannelCount(GetProfileCount() - 1)) > 4) {
         throw BCMException("unable to get bitmap color space");
     }
-    if (count > UINT32_MAX) return false;
+    if (!transform_) Build(false);
+    if (!transform_ || count > UINT32_MAX) return false;
     CountColors(count);
     BCMLibrary library;
     cmsDoTransform(transform_, input, output, static_cast<uint32_t>(count));

@@ -1,14 +1,17 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
+#include "colour/management/BCMDirectTransform.h"
 #include "colour/management/BCMEngineProfile.h"
 
 // A transform from the first of its spaces to the last.
 //
-// It starts unoptimised, since tabulating a transform takes up to 40 ms and most pages convert a few colours. Once it
-// has converted so many that the tables would have paid, it is built again with them.
+// Colours on their way to a screen take the direct one where there is one. The library's transform starts unoptimised,
+// since tabulating it takes up to 40 ms and most pages convert a few colours. Once it has converted so many that the
+// tables would have paid, it is built again with them.
 class BCMEngineLink : public GRefCount {
   public:
     struct Recipe {
@@ -40,6 +43,7 @@ class BCMEngineLink : public GRefCount {
     void CountColors(int64_t count);
 
     Recipe recipe_;
+    std::unique_ptr<BCMDirectTransform> direct_;
     void* transform_ = nullptr;
     int64_t converted_ = 0;
     bool optimised_ = false;

@@ -2,8 +2,10 @@
 
 #include <lcms2.h>
 
+#include <algorithm>
 #include <array>
 
+#include "colour/management/BCMDirectTransform.h"
 #include "colour/management/BCMLibrary.h"
 
 namespace {
@@ -55,7 +57,7 @@ std::string ReadColorantName(const BCMEngineProfile& profile, uint32_t tag, BCMC
                                                             nullptr, nullptr);
         return exists ? name : "INVALID";
     }
-    if (cmsGetEncodedICCversion(profile.GetHandle()) >> 24 != 2) throw BCMException(texts.unnamed);
+    if (profile.GetVersion() != 2) throw BCMException(texts.unnamed);
     return DefaultColorantName(space, index);
 }
 
@@ -72,6 +74,22 @@ int32_t BCMGetChannelCount(BCMColorSpace space) {
     return kCounts[static_cast<int32_t>(space)];
 }
 
+BCMEngineProfile::BCMEngineProfile(void* handle, const void* bytes, int32_t size, BCMEngineId engine)
+    : handle_(handle),
+      bytes_(static_cast<const uint8_t*>(bytes), static_cast<const uint8_t*>(bytes) + size),
+      engine_(engine) {}
+
+BCMTag BCMEngineProfile::FindTag(uint32_t signature) const {
+    const BCMTag all = bytes_;
+    const size_t count = BCMReadUInt32(all, 128);
+    for (size_t entry = 132; entry < 132 + 12 * count && entry + 12 <= all.size(); entry += 12) {
+        if (BCMReadUInt32(all, entry) != signature) continue;
+        const size_t offset = BCMReadUInt32(all, entry + 4), size = BCMReadUInt32(all, entry + 8);
+        return offset < all.size() ? all.subspan(offset, std::min(size, all.size() - offset)) : BCMTag();
+    }
+    return {};
+}
+
 BCMEngineProfile::~BCMEngineProfile() {
     cmsCloseProfile(handle_);
 }
@@ -85,7 +103,20 @@ BCMColorSpace BCMEngineProfile::GetColorSpace() const {
     return SpaceOf(cmsGetColorSpace(handle_));
 }
 
+BCMColorSpace BCMEngineProfile::GetConnectionSpace() const {
+    return SpaceOf(cmsGetPCS(handle_));
+}
+
+int32_t BCMEngineProfile::GetVersion() const {
+    return static_cast<int32_t>(cmsGetEncodedICCversion(handle_) >> 24);
+}
+
+uint32_t BCMEngineProfile::GetDeviceClass() const {
+    return cmsGetDeviceClass(handle_);
+}
+
 bool BCMEngineProfile::CanBeSource() const {
+    if (BCMDirectTransform::CanRead(*this)) return true;
     BCMLibrary library;
     const cmsHPROFILE lab = cmsCreateLab4ProfileTHR(library.GetContext(), nullptr);
     const cmsHTRANSFORM transform =
@@ -109,7 +140,7 @@ BCMColorSpace BCMEngineDLProfile::GetInputColorSpace() const {
 }
 
 BCMColorSpace BCMEngineDLProfile::GetOutputColorSpace() const {
-    return WithoutLab(SpaceOf(cmsGetPCS(GetHandle())));
+    return WithoutLab(GetConnectionSpace());
 }
 
 std::string BCMEngineDLProfile::GetInputColorantName(int32_t index) const {

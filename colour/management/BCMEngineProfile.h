@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "colour/management/BCMTagBytes.h"
 #include "foundation/GRefCount.h"
 
 // What colour engines do, over LittleCMS. Both engines share its code; they differ in what they accept, in their texts,
@@ -51,15 +52,23 @@ enum class BCMEngineId : int32_t { ColorSync = 1, LittleCMS = 2 };
 // An open profile; owns the library's handle.
 class BCMEngineProfile : public GRefCount {
   public:
-    BCMEngineProfile(void* handle, BCMEngineId engine) : handle_(handle), engine_(engine) {}
+    // Takes over the handle.
+    BCMEngineProfile(void* handle, const void* bytes, int32_t size, BCMEngineId engine);
     BCMEngineProfile(const BCMEngineProfile&) = delete;
     ~BCMEngineProfile() override;
 
     void* GetHandle() const { return handle_; }
     BCMEngineId GetEngineId() const { return engine_; }
+    // As it stands in the file; empty when there is none.
+    BCMTag FindTag(uint32_t signature) const;
     int32_t GetRenderingIntent() const;
     BCMColorSpace GetColorSpace() const;
     int32_t GetChannelCount() const { return BCMGetChannelCount(GetColorSpace()); }
+    // XYZ or Lab.
+    BCMColorSpace GetConnectionSpace() const;
+    int32_t GetVersion() const;
+    // A four-character code.
+    uint32_t GetDeviceClass() const;
     // Whether colours of the profile can be read: its tables are there and whole.
     bool CanBeSource() const;
     // "INVALID" when there is no such colorant. Throws when the profile doesn't name its colorants.
@@ -67,6 +76,7 @@ class BCMEngineProfile : public GRefCount {
 
   private:
     void* handle_;
+    std::vector<uint8_t> bytes_;
     BCMEngineId engine_;
 };
 

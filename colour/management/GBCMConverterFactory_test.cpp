@@ -101,14 +101,15 @@ TEST_F(ManagedConversion, PassesCalibratedColorsThroughXYZ) {
 TEST_F(ManagedConversion, ConvertsManyColorsLikeOne) {
     std::mt19937 random(1);
     std::uniform_real_distribution<double> uniform(0, 1);
-    for (const auto& [from, channels] : {std::pair("CMYK", 4), std::pair("RGB", 3)}) {
-        const char* to = channels == 4 ? "RGB" : "XYZ";
+    // Into ink the library goes, with tables that are a little off after so many colours.
+    for (const auto& [from, to, channels, tolerance] :
+         {std::tuple("CMYK", "RGB", 4, 1e-9), std::tuple("RGB", "CMYK", 3, 0.05)}) {
         Colors colors(static_cast<size_t>(channels) * 600);
         for (double& value : colors) value = uniform(random);
         const Colors few = Convert(from, to, colors);
         for (int i = 0; i < 200; ++i) Convert(from, to, colors);  // until the transform has its tables
         const Colors many = Convert(from, to, colors);
-        EXPECT_THAT(many, testing::Pointwise(testing::DoubleNear(2 / 255.), few)) << from;
+        EXPECT_THAT(many, testing::Pointwise(testing::DoubleNear(tolerance), few)) << from;
     }
 }
 
