@@ -264,7 +264,7 @@ void BCMDirectTransform::Convert(int64_t count, const double* input, double* out
         for (size_t i = 0; i < 4; ++i) {
             const float light =
                 toScreen_[0][i] * xyz[0] + toScreen_[1][i] * xyz[1] + toScreen_[2][i] * xyz[2] + offset_[i];
-            root[i] = std::sqrt(std::min(std::max(light, 0.0f), 1.0f));
+            root[i] = std::sqrt(std::min(std::max(0.0f, light), 1.0f));
         }
         for (size_t i = 0; i < 3; ++i) output[i] = toDevice_[i].At(root[i]);
     }
