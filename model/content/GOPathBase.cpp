@@ -28,6 +28,8 @@ int32_t GOPathBase::CountPoints() const {
 
 void GOPathBase::AppendSubPath(std::unique_ptr<GOSubPath> subPath) {
     subPath->SetOwnerPath(this);
+    subPath->Compact();
+    if (subPaths_.IsEmpty()) subPaths_.Reserve(1);
     subPaths_.Append(std::move(subPath));
     Changed();
 }

@@ -127,6 +127,12 @@ void GOSubPath::Transform(const GMatrix& matrix) {
     Changed();
 }
 
+// Most sub-paths are a line or a rectangle, and a page may have millions.
+void GOSubPath::Compact() {
+    const GBuffer& records = data_.GetBuffer();
+    if (records.GetCapacity() - records.GetLength() > records.GetLength() / 4) data_.Compact();
+}
+
 void GOSubPath::GetBounds(GRect& bounds, int32_t space) const {
     if (!bounds_) {
         auto computed = std::make_unique<GRect>();

@@ -46,6 +46,8 @@ class GOSubPath : public GOContentObject {
     void ClosePath();
     void Open();
     void Transform(const GMatrix& matrix);
+    // Gives back storage that was kept for more segments.
+    void Compact();
 
     // The painted area with the stroke, for a sub-path of a stroked path; else the exact extent.
     void GetBounds(GRect& bounds, int32_t space) const;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/GBuffer.h"
 #include "foundation/GCharCode.h"
 #include "foundation/GException.h"
 #include "foundation/GMatrix.h"
