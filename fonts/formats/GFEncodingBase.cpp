@@ -14,6 +14,12 @@ GEncoding* GetShared() {
 
 }  // namespace
 
-GEncoding* GFGetSymbolBaseEncoding() { return GetShared<GFEncodingBaseSymbol>(); }
-GEncoding* GFGetZapfDingbatsBaseEncoding() { return GetShared<GFEncodingBaseZapfDingbats>(); }
-GEncoding* GFGetMacRomanTTEncoding() { return GetShared<MacRomanTT>(); }
+GEncoding* GFGetSymbolBaseEncoding() {
+    return GetShared<GFEncodingBaseSymbol>();
+}
+GEncoding* GFGetZapfDingbatsBaseEncoding() {
+    return GetShared<GFEncodingBaseZapfDingbats>();
+}
+GEncoding* GFGetMacRomanTTEncoding() {
+    return GetShared<MacRomanTT>();
+}
