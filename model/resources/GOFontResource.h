@@ -25,6 +25,7 @@ class GOFontResource : public GOResource {
     virtual GFFont& GetFont() = 0;
     // Lets go of the font; it is loaded again when it is needed.
     virtual void ResetFont() {}
+    void ResetState() override { ResetFont(); }
     // Throws 1114002 when there is none.
     virtual GFEncoding* GetEncoding() = 0;
     // 1 for vertical writing.

@@ -1,0 +1,22 @@
+#include "model/resources/GOFontDescriptor.h"
+
+#include "pdf/objects/GANumber.h"
+
+double GOGetNumber(const GADict& dict, const char* key, double fallback) {
+    const GAObject value = dict.Get(GNameKey(key));
+    return value.GetType() == GAType::Number ? value.ToNumber().GetReal() : fallback;
+}
+
+GOFontDescriptor::GOFontDescriptor(const GADict& font) {
+    const GAObject descriptor = font.Get(GNameKey("FontDescriptor"));
+    if (descriptor.GetType() != GAType::Dict) return;
+    dict = descriptor.ToDict();
+    flags = static_cast<int32_t>(GOGetNumber(dict, "Flags", 0));
+    weight = GOGetNumber(dict, "FontWeight", 0);
+    missingWidth = GOGetNumber(dict, "MissingWidth", 0);
+    if (const double height = GOGetNumber(dict, "CapHeight", 0); height > 0) capHeight = height;
+    // Many writers leave zeros where they know nothing, and some forget the sign.
+    const double above = GOGetNumber(dict, "Ascent", 0), below = GOGetNumber(dict, "Descent", 0);
+    if (above > 0) ascent = above;
+    if (below != 0) descent = below < 0 ? below : -below;
+}

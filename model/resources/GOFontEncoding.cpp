@@ -1,0 +1,69 @@
+#include "model/resources/GOFontEncoding.h"
+
+#include "foundation/GGuards.h"
+#include "foundation/GInStream.h"
+#include "pdf/objects/GAValues.h"
+
+namespace {
+
+// The name, or that of the dictionary's base; empty when there is none.
+GBuffer GetBaseEncoding(const GADict& font) {
+    GAObject encoding = font.Get(GNameKey("Encoding"));
+    if (encoding.GetType() == GAType::Dict) encoding = encoding.ToDict().Get(GNameKey("BaseEncoding"));
+    return encoding.GetType() == GAType::Name ? encoding.ToName().GetName() : GBuffer();
+}
+
+}  // namespace
+
+// A number says to which code the first of the following names belongs.
+GFDifferences GOReadDifferences(const GADict& font) {
+    GFDifferences differences;
+    const GAObject encoding = font.Get(GNameKey("Encoding"));
+    if (encoding.GetType() != GAType::Dict) return differences;
+    const GAObject list = encoding.ToDict().Get(GNameKey("Differences"));
+    if (list.GetType() != GAType::Array) return differences;
+    int32_t code = 0;
+    GAObject element;
+    for (GAArrayIterator i(list.ToArray()); i.Next(element);) {
+        if (element.GetType() == GAType::Number) {
+            code = element.ToNumber().GetInt();
+        } else if (element.GetType() == GAType::Name) {
+            if (code >= 0 && code < 256) differences.Put(static_cast<uint8_t>(code), element.ToName().GetName());
+            if (code < 256) ++code;
+        }
+    }
+    return differences;
+}
+
+void GOBuildEncoding(const GADict& font, bool isTrueType, const GOLoadedFont& loaded, GFEncodingSimple& encoding) {
+    const GOFontDescriptor descriptor(font);
+    const GBuffer name = GOGetFontName(font, true);
+    const bool hasOwnEncoding = GOIsSymbolFont(name) || GOIsDingbatsFont(name);
+    GFSimpleFontDescription description;
+    description.fontName = name;
+    description.baseEncoding = GetBaseEncoding(font);
+    description.differences = GOReadDifferences(font);
+    description.isTrueType = isTrueType;
+    description.isSymbolic = descriptor.dict.IsSet() ? descriptor.Has(GOFontDescriptor::kSymbolic) : hasOwnEncoding;
+    description.isNonsymbolic = descriptor.Has(GOFontDescriptor::kNonsymbolic);
+    description.isEmbedded = loaded.isEmbedded;
+    if (loaded.font.IsEmpty()) {
+        encoding.BuildFromBaseEncoding(description);
+    } else {
+        encoding.BuildFromFont(loaded.font, description);
+    }
+    if (hasOwnEncoding && !loaded.isEmbedded && description.baseEncoding.IsEmpty()) {
+        encoding.SetBaseEncoding(GOIsSymbolFont(name) ? "SymbolEncoding" : "ZapfDingbatsEncoding");
+    }
+    encoding.HideMissingGlyphs(!loaded.isEmbedded || GFKinds::Get().fontTrueType == loaded.font.GetKind());
+}
+
+GFCMapUnicode GOLoadToUnicode(const GADict& font) {
+    try {
+        const GAObject object = font.Get(GNameKey("ToUnicode"));
+        if (object.GetType() == GAType::Stream) return GFCMapUnicode(*object.ToStream().GetStream(true));
+    } catch (const GException&) {
+        if (GWorkBudget::IsSpent()) throw;
+    }
+    return GFCMapUnicode();
+}

@@ -1,0 +1,89 @@
+#include "model/resources/GOFontLoader.h"
+
+#include <algorithm>
+#include <string>
+
+#include "foundation/GGuards.h"
+#include "foundation/GString.h"
+#include "model/resources/GOFontNames.h"
+#include "pdf/objects/GAName.h"
+#include "pdf/objects/GAStream.h"
+
+namespace {
+
+bool LoadEmbedded(const GADict& dict, const GString& name, GFFont& font) {
+    const GADict descriptor = GOFontDescriptor(dict).dict;
+    if (!descriptor.IsSet()) return false;
+    for (const char* key : {"FontFile", "FontFile2", "FontFile3"}) {
+        try {
+            const GAObject program = descriptor.Get(GNameKey(key));
+            if (program.GetType() != GAType::Stream) continue;
+            GOObjectFactory::Get()->LoadEmbeddedFontProgram(program.ToStream(), font, name);
+            if (!font.IsEmpty()) return true;
+        } catch (const GException&) {
+            // A damaged program is as good as none, unless the work of the whole run is used up.
+            if (GWorkBudget::IsSpent()) throw;
+        }
+    }
+    return false;
+}
+
+// The kinds in which a font of one kind may be installed, the closest first.
+bool FindInstalled(const GString& name, GOFontKind kind, GFFont& font) {
+    GOObjectFactory& factory = *GOObjectFactory::Get();
+    if (factory.FindInstalledFont(name, kind, font)) return true;
+    for (GOFontKind other : {GOFontKind::TrueType, GOFontKind::Type1, GOFontKind::Type0CFF}) {
+        if (other != kind && factory.FindInstalledFont(name, other, font)) return true;
+    }
+    return false;
+}
+
+bool Mentions(const std::string& name, std::initializer_list<const char*> words) {
+    return std::any_of(words.begin(), words.end(),
+                       [&](const char* word) { return name.find(word) != std::string::npos; });
+}
+
+const char* ChooseStandardFont(const GADict& dict) {
+    std::string name(GOGetFontName(dict, true).GetView());
+    std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return std::tolower(c); });
+    const GOFontDescriptor descriptor(dict);
+    const bool isBold = descriptor.IsBold() || Mentions(name, {"bold", "black", "heavy"});
+    const bool isItalic = descriptor.Has(GOFontDescriptor::kItalic) || Mentions(name, {"italic", "oblique"});
+    const int32_t style = isBold + 2 * isItalic;
+    if (descriptor.Has(GOFontDescriptor::kFixedPitch) || Mentions(name, {"courier", "mono"})) {
+        static constexpr const char* kFonts[] = {"Courier", "Courier-Bold", "Courier-Oblique", "Courier-BoldOblique"};
+        return kFonts[style];
+    }
+    if (descriptor.Has(GOFontDescriptor::kSerif) || Mentions(name, {"times", "roman", "garamond", "georgia"})) {
+        static constexpr const char* kFonts[] = {"Times-Roman", "Times-Bold", "Times-Italic", "Times-BoldItalic"};
+        return kFonts[style];
+    }
+    static constexpr const char* kFonts[] = {"Helvetica", "Helvetica-Bold", "Helvetica-Oblique",
+                                             "Helvetica-BoldOblique"};
+    return kFonts[style];
+}
+
+}  // namespace
+
+GBuffer GOGetFontName(const GADict& dict, bool withoutSubsetTag) {
+    const GAObject value = dict.Get(GNameKey("BaseFont"));
+    GBuffer name = value.GetType() == GAType::Name ? value.ToName().GetName() : GBuffer();
+    if (withoutSubsetTag) GOStripSubsetPrefix(name);
+    return name;
+}
+
+bool GOIsSymbolFont(const GBuffer& name) {
+    return name == "Symbol";
+}
+bool GOIsDingbatsFont(const GBuffer& name) {
+    return name == "ZapfDingbats";
+}
+
+GOLoadedFont GOLoadFont(const GADict& dict, GOFontKind kind) {
+    GOLoadedFont loaded;
+    const GString name = GODecodeFontName(GOGetFontName(dict, true));
+    loaded.isEmbedded = LoadEmbedded(dict, name, loaded.font);
+    if (loaded.isEmbedded || (!name.IsEmpty() && FindInstalled(name, kind, loaded.font))) return loaded;
+    FindInstalled(ChooseStandardFont(dict), GOFontKind::Type1, loaded.font);
+    return loaded;
+}

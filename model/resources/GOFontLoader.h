@@ -1,0 +1,22 @@
+#pragma once
+
+#include "fonts/access/GFFont.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/resources/GOFontDescriptor.h"
+
+// A font to draw the text of a PDF font with.
+struct GOLoadedFont {
+    GFFont font;  // empty when there is none
+    bool isEmbedded = false;
+};
+
+// Takes the program in the PDF, or else an installed font of the same name, or else the standard font that comes
+// closest. dict has BaseFont and FontDescriptor: it is the descendant of a composite font.
+GOLoadedFont GOLoadFont(const GADict& dict, GOFontKind kind);
+
+// Whether the name in the PDF is that of the standard font Symbol or ZapfDingbats, which have encodings of their own.
+bool GOIsSymbolFont(const GBuffer& name);
+bool GOIsDingbatsFont(const GBuffer& name);
+
+// BaseFont, without the tags of subsets if so wanted; empty when there is none.
+GBuffer GOGetFontName(const GADict& dict, bool withoutSubsetTag);
