@@ -45,6 +45,15 @@ inline constexpr int32_t kMaxDataInMemory = 512 * 1024 * 1024;
 inline constexpr int32_t kMaxCMapEntries = 2'000'000;
 inline constexpr int32_t kMaxCMapTextBytes = 32 * 1024 * 1024;
 
+// What FreeType may take for all open fonts together, beside their data. It makes tables of a font's own sizes; CJK fonts
+// come to some 20 MB.
+inline constexpr int64_t kMaxFontMemory = int64_t{512} * 1024 * 1024;
+// The character codes that are read from the maps of one font: all of Unicode once. Maps can claim each code again and
+// again.
+inline constexpr int32_t kMaxMappedCodes = 0x110000;
+// Outlines reach some 3000 units from the origin, of 1000 to the font size; wilder ones hang the rasteriser.
+inline constexpr double kMaxGlyphCoordinate = 1'000'000;
+
 // Printer profiles with fine tables have some 4 MB.
 inline constexpr int32_t kMaxProfileBytes = 32 * 1024 * 1024;
 // One table of a profile in memory: four inks with 33 steps each take 14 MB.

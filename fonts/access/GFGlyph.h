@@ -3,12 +3,21 @@
 #include "foundation/GPathData.h"
 #include "foundation/GRefCount.h"
 
-// The outline and the metrics of one glyph, in a space where 1000 units make the font size.
+struct FT_FaceRec_;
+
+// The outline and the metrics of one glyph, in a space where 1000 units make the font size. A new one is empty.
 class GFGlyphImp : public GRefCount, public GFastAllocatable {
   public:
+    GFGlyphImp() = default;
+    // The glyph that was loaded last; sized tells whether in pixels or in font units. scale leads from font units to
+    // glyph space. Outlines that lead astray become empty.
+    GFGlyphImp(FT_FaceRec_* face, bool sized, double scale);
+
     GPathData outline;
     GRect box;
     double advanceWidth = 0;
+    double verticalAdvance = 0;
+    GPoint verticalOrigin;
 };
 
 // A counted handle of a glyph; may be empty.

@@ -1,5 +1,7 @@
 #include "fonts/access/GFParsedStream.h"
 
+#include "fonts/access/GFParsedStreamFactory.h"
+
 bool GFParsedStreamImp::IsSameSource(const GFParsedStreamImp& other) const {
     // Letter case makes another file.
     if (sources_.IsEmpty() || sources_.GetCount() != other.sources_.GetCount()) return false;
@@ -13,3 +15,9 @@ GNameKey GFParsedStream::GetKind() const {
     if (!imp_) throw GFException(kGFNoData);
     return imp_->GetKindId();
 }
+
+GFParsedStream::GFParsedStream(const GPathName& path) : imp_(GFParsedStreamFactory::Get().ParsePath(path)) {}
+
+GFParsedStream::GFParsedStream(const GArray<GPathName>& paths) : imp_(GFParsedStreamFactory::Get().ParsePaths(paths)) {}
+
+GFParsedStream::GFParsedStream(GInStream& stream) : imp_(GFParsedStreamFactory::Get().ParseStream(stream)) {}

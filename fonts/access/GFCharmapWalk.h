@@ -1,0 +1,28 @@
+#pragma once
+
+#include <freetype/freetype.h>
+
+#include <cstdint>
+
+// Calls visit(code, gid) for the characters of the current character map, in ascending order, until it answers false.
+// Maps may claim all 32-bit codes; Unicode ends before.
+template <class Visit>
+void GFForEachMappedCode(FT_Face face, Visit visit) {
+    constexpr FT_ULong kLastCode = 0x10FFFF;
+    FT_UInt gid = 0;
+    for (FT_ULong code = FT_Get_First_Char(face, &gid); gid != 0 && code <= kLastCode;) {
+        if (!visit(static_cast<uint32_t>(code), static_cast<int32_t>(gid))) return;
+        const FT_ULong next = FT_Get_Next_Char(face, code, &gid);
+        if (next <= code) return;
+        code = next;
+    }
+}
+
+// Makes the first character map the current one that has these ids and that FreeType accepts; false without one.
+inline bool GFSelectCharmap(FT_Face face, int32_t platform, int32_t encoding) {
+    for (FT_Int i = 0; i < face->num_charmaps; ++i) {
+        const FT_CharMap map = face->charmaps[i];
+        if (map->platform_id == platform && map->encoding_id == encoding && FT_Set_Charmap(face, map) == 0) return true;
+    }
+    return false;
+}
