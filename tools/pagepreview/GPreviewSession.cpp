@@ -21,6 +21,7 @@ GPathName Beside(const char* relative) {
 
 void SetUpFonts() {
     auto files = std::make_unique<GFFileManager>();
+    files->UseCache(Beside("Resources/FontInfoCache"), true);
     GPathName folder = Beside("Resources/CMaps");
     files->AddFolder(folder);
     folder.SetBaseName("Fonts");
