@@ -34,6 +34,12 @@ bool GFFont::GetGlyphName(int32_t gid, int32_t charmapKind, std::string& name) c
 bool GFFont::HasGlyphName(const std::string& name) const {
     return GetImp().HasGlyphName(name);
 }
+bool GFFont::GetGIDForCID(int32_t cid, int32_t& gid) const {
+    return GetImp().GetGIDForCID(cid, gid);
+}
+bool GFFont::GetCIDForGID(int32_t gid, int32_t& cid) const {
+    return GetImp().GetCIDForGID(gid, cid);
+}
 bool GFFont::GetBuiltInEncoding(GArray<int32_t>& gids) const {
     return GetImp().GetBuiltInEncoding(gids);
 }

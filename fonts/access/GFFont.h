@@ -36,6 +36,9 @@ class GFFont : public GFTypedStream<GFFontImp, &GFKinds::font, kGFFormatNotSuppo
     bool GetUnicode(int32_t gid, int32_t charmapKind, GCharCode& code) const;
     bool GetGlyphName(int32_t gid, int32_t charmapKind, std::string& name) const;
     bool HasGlyphName(const std::string& name) const;
+    // Fonts for CIDs may number their glyphs in another way. False when there is no such glyph.
+    bool GetGIDForCID(int32_t cid, int32_t& gid) const;
+    bool GetCIDForGID(int32_t gid, int32_t& cid) const;
     // The GIDs of the codes 0 to 255, -1 for none. False when the font has no encoding of its own.
     bool GetBuiltInEncoding(GArray<int32_t>& gids) const;
     // 0: only Unicode maps, 1: also one of a symbol or Macintosh font, 2: only such.

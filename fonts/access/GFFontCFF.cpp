@@ -1,6 +1,7 @@
 #include "fonts/access/GFFontCFF.h"
 
 #include <freetype/freetype.h>
+#include <freetype/ftcid.h>
 
 #include "fonts/access/GFFontPrograms.h"
 #include "foundation/GInStream.h"
@@ -23,6 +24,31 @@ double GFFontCFFImp::GetStemV() {
 
 bool GFFontCFFImp::IsForceBold() {
     return GetStems().forceBold;
+}
+
+bool GFFontOTFCFFImp::GetCIDForGID(int32_t gid, int32_t& cid) {
+    FT_UInt found = 0;
+    if (gid < 0 || gid >= GetGlyphCount()) return false;
+    if (FT_Get_CID_From_Glyph_Index(face_.Get(), static_cast<FT_UInt>(gid), &found)) {
+        return GFFontCFFImp::GetCIDForGID(gid, cid);
+    }
+    cid = static_cast<int32_t>(found);
+    return true;
+}
+
+bool GFFontOTFCFFImp::GetGIDForCID(int32_t cid, int32_t& gid) {
+    if (!gids_) {
+        gids_.emplace();
+        FT_UInt found = 0;
+        for (int32_t i = GetGlyphCount() - 1; i >= 0; --i) {
+            if (FT_Get_CID_From_Glyph_Index(face_.Get(), static_cast<FT_UInt>(i), &found)) break;
+            gids_->Put(static_cast<int32_t>(found), i);
+        }
+    }
+    if (gids_->IsEmpty()) return GFFontCFFImp::GetGIDForCID(cid, gid);
+    const int32_t* known = gids_->Find(cid);
+    if (known) gid = *known;
+    return known != nullptr;
 }
 
 bool GFFontCFF::IsCIDFont() const {

@@ -42,6 +42,11 @@ class GFFontOTFCFFImp : public GFSfntFontImp<GFFontCFFImp> {
     bool IsKindOf(GNameKey kind) const override {
         return kind == GFKinds::Get().fontOTFCFF || GFFontCFFImp::IsKindOf(kind);
     }
+    bool GetGIDForCID(int32_t cid, int32_t& gid) override;
+    bool GetCIDForGID(int32_t gid, int32_t& cid) override;
+
+  private:
+    std::optional<GHashMap<int32_t, int32_t>> gids_;  // by CID; empty for other fonts
 };
 
 class GFFontCFF : public GFTypedStream<GFFontCFFImp, &GFKinds::fontCFF, kGFNotCFF, GFFont> {

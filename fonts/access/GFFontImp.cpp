@@ -154,6 +154,16 @@ bool GFFontImp::HasGlyphName(const std::string& name) {
     return GetGIDByNameIndex(name) >= 0;
 }
 
+// FreeType numbers the glyphs of most fonts for CIDs by their CIDs.
+bool GFFontImp::GetGIDForCID(int32_t cid, int32_t& gid) {
+    gid = cid;
+    return cid >= 0 && cid < GetGlyphCount();
+}
+
+bool GFFontImp::GetCIDForGID(int32_t gid, int32_t& cid) {
+    return GetGIDForCID(gid, cid);
+}
+
 // The first Unicode map that has the character decides.
 int32_t GFFontImp::GetGIDByUnicodeMap(const GCharCode& code, int32_t) {
     if (code.GetLength() != 2 && code.GetLength() != 4) return -1;

@@ -46,6 +46,8 @@ class GFFontImp : public GFParsedStreamImp {
     virtual bool GetBuiltInEncoding(GArray<int32_t>& gids);
     virtual int32_t GetCharmapKind() const { return 1; }
     bool HasGlyphName(const std::string& name);
+    virtual bool GetGIDForCID(int32_t cid, int32_t& gid);
+    virtual bool GetCIDForGID(int32_t gid, int32_t& cid);
 
     // Names.
     virtual void GetNames(GArray<GString>& names);

@@ -1,6 +1,7 @@
 #include "fonts/access/GFUnicodeMaps.h"
 
 #include "fonts/access/GFCharmapWalk.h"
+#include "fonts/formats/GFEncodingBase.h"
 #include "foundation/GArray.h"
 #include "foundation/GBuffer.h"
 #include "foundation/GCharCode.h"
@@ -29,9 +30,7 @@ bool IsPreferred(int32_t unicode, int32_t other) {
 }  // namespace
 
 int32_t GFGetMacRomanUnicode(uint32_t code) {
-    constexpr uint32_t kEuro = 219;  // the currency sign in the Macintosh's older fonts
-    if (code > 255) return 0;
-    return code == kEuro ? 0x20AC : kMacRomanTable.unicodes[code];
+    return code < 256 ? kMacRomanTTTable.unicodes[code] : 0;
 }
 
 uint16_t GFGetUnicodeOfGlyphName(const std::string& name) {
