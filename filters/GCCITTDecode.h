@@ -15,6 +15,9 @@ class GCCITTDecode : public GInStream {
                  bool endOfBlock, bool blackIs1, int32_t damagedRowsBeforeError);
     ~GCCITTDecode() override;
 
+    // The pixels of a row, whatever the image is said to have.
+    int32_t GetWidth() const { return parameters_.Columns; }
+
     std::unique_ptr<GInStream> Clone() override;
     int32_t Read(GBuffer& out, int32_t max) override;
     void Reset() override;

@@ -106,6 +106,11 @@ void GJBIG2Decode::Reset() {
     decoded_ = false;
 }
 
+int32_t GJBIG2Decode::GetWidth() {
+    if (!decoded_) Decode();
+    return width_;
+}
+
 int32_t GJBIG2Decode::Read(GBuffer& out, int32_t max) {
     if (!decoded_) Decode();
     const int32_t count = std::min(max, page_.GetLength() - position_);
@@ -118,6 +123,7 @@ int32_t GJBIG2Decode::Read(GBuffer& out, int32_t max) {
 
 void GJBIG2Decode::Decode() {
     page_.SetLength(0);
+    width_ = 0;
     LimitedAllocator allocator;
     GlobalContextPtr globals;
     if (globals_) {
@@ -128,6 +134,7 @@ void GJBIG2Decode::Decode() {
     jbig2_complete_page(context.get());
     if (Jbig2Image* image = jbig2_page_out(context.get())) {
         CopyInverted(*image, page_);
+        width_ = GToInt32(int64_t{image->width});
         jbig2_release_page(context.get(), image);
     }
     GWorkBudget::SpendDecodedBytes(page_.GetLength());

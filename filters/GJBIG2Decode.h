@@ -11,6 +11,9 @@ class GJBIG2Decode : public GInStream {
     // globals holds the segments that several streams share.
     GJBIG2Decode(GStreamSource source, GStreamSource globals);
 
+    // The pixels of a row, whatever the image is said to have; 0 without a page.
+    int32_t GetWidth();
+
     std::unique_ptr<GInStream> Clone() override;
     int32_t Read(GBuffer& out, int32_t max) override;
     void Reset() override;
@@ -21,6 +24,7 @@ class GJBIG2Decode : public GInStream {
     GStreamSource source_;
     GStreamSource globals_;
     GBuffer page_;
+    int32_t width_ = 0;
     int32_t position_ = 0;
     bool decoded_ = false;
 };

@@ -8,6 +8,7 @@
 #include "foundation/GGuards.h"
 #include "model/content/GOLineState.h"
 #include "model/content/GOPath.h"
+#include "renderer/GprBlendTarget.h"
 #include "renderer/GprColorantMap.h"
 #include "renderer/GprObjectBlender.h"
 #include "renderer/GprOutlines.h"
@@ -33,29 +34,6 @@ constexpr std::array<std::pair<std::string_view, GprBlendMode>, 17> kBlendModes 
     {"Color", GprBlendMode::Color},
     {"Luminosity", GprBlendMode::Luminosity},
 }};
-
-// A colour that overprints and blends does so in two steps: it overprints in a copy of what lies beneath, and the copy
-// is blended back.
-class BlendTarget {
-  public:
-    BlendTarget(const GprPixelRect& area, GprBlendMode mode, bool overprints, GprRaster& destination)
-        : destination_(destination), mode_(mode) {
-        if (mode == GprBlendMode::Normal || !overprints) return;
-        copy_ = std::make_unique<GprRaster>(GprIntersectRects(area, destination.GetRect()),
-                                            destination.GetColorContext().Over(destination));
-    }
-
-    GprRaster& GetRaster() { return copy_ ? *copy_ : destination_; }
-    GprBlendMode GetMode() const { return copy_ ? GprBlendMode::Normal : mode_; }
-    void Finish() {
-        if (copy_) destination_.CompositeRaster(*copy_, GprPaintSettings(), {}, mode_, {});
-    }
-
-  private:
-    std::unique_ptr<GprRaster> copy_;
-    GprRaster& destination_;
-    GprBlendMode mode_;
-};
 
 GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
     return GSharedObject<GOColorSpaceResource>(color.GetColorSpace());
@@ -190,7 +168,7 @@ void GprObjectBlender::PaintUniformColor(const GprScanlines& mask, const GOColor
     if (!color.GetValue()) return;
     const GprPaintColor paint =
         target.GetColorContext().ConvertPaintColor(*color.GetValue(), ColorSpaceOf(color), false, settings);
-    BlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), target);
+    GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), target);
     blend.GetRaster().CompositeColorThroughMask(mask, paint, how.params, blend.GetMode(), selection);
     blend.Finish();
 }

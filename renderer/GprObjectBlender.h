@@ -13,6 +13,7 @@
 #include "visitors/GOVDefault.h"
 
 class GOElement;
+class GOImageInterface;
 class GOPaintedElement;
 class GOShadingResource;
 class GOSoftMaskDict;
@@ -58,6 +59,8 @@ class GprObjectBlender : public GOVDefault {
 
     void VisitPath(GOPath& path) override;
     void VisitText(GOText& text) override;
+    void VisitImage(GOImage& image) override;
+    void VisitInlineImage(GOInlineImage& image) override;
     void BeginForm(GOForm& form) override;
 
   private:
@@ -94,6 +97,14 @@ class GprObjectBlender : public GOVDefault {
     void PaintGlyphByGlyph(GOText& text);
     const GprScanlines* GetGlyphMask(const GOTextBase& text, GOTextIterator& glyph, const GMatrix& matrix, int32_t& dx,
                                      int32_t& dy);
+
+    // Images (GprImagePainting.cpp)
+    GprMask GetImageMask(const GOElement& image);
+    std::unique_ptr<GprRaster> SampleImage(const GOImageInterface& image, const GprPixelRect& area,
+                                           const GArray<int32_t>& colorKey);
+    bool ApplyMaskImages(GOImage& image, GprRaster& raster);
+    void PaintStencil(GOElement& element, const GOImageInterface& image);
+    void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool applySoftMask);
 
     // Groups and soft masks (GprGroupPainting.cpp)
     GprMask ClipToForm(GOForm& form);

@@ -33,8 +33,8 @@ class GOImage : public GOXObject, public GOImageInterface {
     void GetFilters(GArray<GAFilter>& filters) const override;
 
     // What hides parts of the image: a stencil; ranges of samples, two numbers for each component; an image of
-    // opacities, with the colour that it was mixed with, in the image's components. Null or empty without such an entry.
-    // An image's masks have none of their own.
+    // opacities, with the colour that it was mixed with, in the image's components. Null or empty without such an
+    // entry. An image's masks have none of their own.
     GOImageResource* GetMask() const;
     void GetColorKeyMask(GArray<int32_t>& ranges) const;
     GOImageResource* GetSoftMask() const;

@@ -5,8 +5,8 @@
 
 #include "model/resources/GOImageFilter.h"
 
-// A filter over another one. It passes everything on; derived classes change what they are for. It needs a source before
-// anything is asked of it.
+// A filter over another one. It passes everything on; derived classes change what they are for. It needs a source
+// before anything is asked of it.
 class GOImageChainingFilter : public GOImageFilter {
   public:
     explicit GOImageChainingFilter(std::unique_ptr<GOImageFilter> source = nullptr) : source_(std::move(source)) {}

@@ -23,6 +23,7 @@
 #include "foundation/GHexEncode.h"
 #include "foundation/GMemoryInStream.h"
 #include "pdf/objects/GADoc.h"
+#include "pdf/objects/GANativeJPXDecodeStream.h"
 #include "pdf/objects/GAValues.h"
 
 namespace {
@@ -370,8 +371,18 @@ std::unique_ptr<GInStream> GAJPXFilterImp::NewEncodeStream(GStreamSource) {
     throw GSimpleException(kErrorInvalidData);
 }
 
-std::unique_ptr<GInStream> GAJPXFilterImp::NewDecodeStream(GStreamSource) {
-    throw GSimpleException(kErrorInvalidData);
+std::unique_ptr<GInStream> GAJPXFilterImp::NewDecodeStream(GStreamSource source) {
+    auto stream = std::make_unique<GANativeJPXDecodeStream>(std::move(source));
+    const GJPXHeader& header = *stream->GetHeader();
+    _width = static_cast<int32_t>(header.width);
+    _height = static_cast<int32_t>(header.height);
+    _components = header.components;
+    _bitsPerComponent = header.bitDepth;
+    _colorSpace = header.GetEnumeratedColorSpace();
+    _iccProfile = _colorSpace == 0 ? header.GetICCProfile() : GBuffer();
+    _rate = 1;
+    _lossless = true;
+    return stream;
 }
 
 void GAJPXFilterImp::WriteAllParams(const GADict& dict) const {

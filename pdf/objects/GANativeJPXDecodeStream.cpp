@@ -1,0 +1,283 @@
+#include "pdf/objects/GANativeJPXDecodeStream.h"
+
+#include <openjpeg.h>
+
+#include <algorithm>
+#include <bit>
+#include <string_view>
+#include <vector>
+
+#include "filters/GFilterOutput.h"
+#include "filters/GJPXParser.h"
+#include "foundation/GException.h"
+#include "foundation/GGuards.h"
+#include "foundation/GMemoryInStream.h"
+
+namespace {
+
+// Code streams begin with these two markers, whatever stands around them.
+constexpr std::string_view kStartOfCodeStream = "\xff\x4f\xff\x51";
+constexpr int32_t kMaxBits = 16;
+
+template <auto destroy>
+struct Deleter {
+    template <class T>
+    void operator()(T* object) const {
+        destroy(object);
+    }
+};
+using Codec = std::unique_ptr<opj_codec_t, Deleter<opj_destroy_codec>>;
+using Stream = std::unique_ptr<opj_stream_t, Deleter<opj_stream_destroy>>;
+using Picture = std::unique_ptr<opj_image_t, Deleter<opj_image_destroy>>;
+
+// The bytes from which OpenJPEG reads through its callbacks.
+struct Source {
+    const GBuffer& data;
+    int64_t position = 0;
+
+    static Source& Get(void* self) { return *static_cast<Source*>(self); }
+
+    static OPJ_SIZE_T Read(void* out, OPJ_SIZE_T count, void* self) {
+        Source& source = Get(self);
+        const int64_t rest = source.data.GetLength() - source.position;
+        if (rest <= 0) return static_cast<OPJ_SIZE_T>(-1);
+        const int64_t taken = std::min(static_cast<int64_t>(count), rest);
+        std::copy_n(source.data.GetData() + source.position, taken, static_cast<char*>(out));
+        source.position += taken;
+        return static_cast<OPJ_SIZE_T>(taken);
+    }
+    static OPJ_OFF_T Skip(OPJ_OFF_T count, void* self) {
+        Source& source = Get(self);
+        return Seek(source.position + count, self) ? count : -1;
+    }
+    static OPJ_BOOL Seek(OPJ_OFF_T position, void* self) {
+        Source& source = Get(self);
+        if (position < 0 || position > source.data.GetLength()) return OPJ_FALSE;
+        source.position = position;
+        return OPJ_TRUE;
+    }
+};
+
+Stream OpenSource(Source& source) {
+    Stream stream(opj_stream_default_create(OPJ_TRUE));
+    if (!stream) throw GMemoryException();
+    opj_stream_set_user_data(stream.get(), &source, nullptr);
+    opj_stream_set_user_data_length(stream.get(), static_cast<OPJ_UINT64>(source.data.GetLength()));
+    opj_stream_set_read_function(stream.get(), Source::Read);
+    opj_stream_set_skip_function(stream.get(), Source::Skip);
+    opj_stream_set_seek_function(stream.get(), Source::Seek);
+    return stream;
+}
+
+// How often the image can be halved: as often as all of its components can.
+int32_t CountLevels(opj_codec_t* codec, uint32_t components) {
+    opj_codestream_info_v2_t* info = opj_get_cstr_info(codec);
+    if (!info) return 0;
+    uint32_t resolutions = OPJ_J2K_MAXRLVLS;
+    for (uint32_t i = 0; i < components && info->m_default_tile_info.tccp_info; ++i) {
+        resolutions = std::min(resolutions, info->m_default_tile_info.tccp_info[i].numresolutions);
+    }
+    opj_destroy_cstr_info(&info);
+    return resolutions == 0 ? 0 : static_cast<int32_t>(resolutions) - 1;
+}
+
+// A header of a few bytes can claim any size.
+void CheckSize(const opj_image_t& picture, int32_t levels) {
+    int64_t samples = 0;
+    for (uint32_t i = 0; i < picture.numcomps; ++i) {
+        const opj_image_comp_t& component = picture.comps[i];
+        samples += (int64_t{component.w} >> levels) * (int64_t{component.h} >> levels);
+    }
+    if (picture.numcomps == 0 || samples * int64_t{sizeof(OPJ_INT32)} > 2 * int64_t{kMaxDataInMemory}) {
+        throw GSimpleException(kErrorInvalidData);
+    }
+    GWorkBudget::SpendDecodedBytes(samples);
+}
+
+// levels: the wish, and what came of it. Null when the decoder fails.
+Picture DecodePicture(const GBuffer& codeStream, int32_t& levels) {
+    Source source{codeStream};
+    const Stream stream = OpenSource(source);
+    const Codec codec(opj_create_decompress(OPJ_CODEC_J2K));
+    opj_dparameters_t parameters;
+    opj_set_default_decoder_parameters(&parameters);
+    if (!codec || !opj_setup_decoder(codec.get(), &parameters)) throw GMemoryException();
+    opj_decoder_set_strict_mode(codec.get(), OPJ_FALSE);
+
+    opj_image_t* read = nullptr;
+    const bool hasHeader = opj_read_header(stream.get(), codec.get(), &read);
+    Picture picture(read);
+    if (!hasHeader || !picture) return nullptr;
+    levels = std::min(levels, CountLevels(codec.get(), picture->numcomps));
+    CheckSize(*picture, levels);
+    if (levels > 0 && (!opj_set_decoded_resolution_factor(codec.get(), static_cast<uint32_t>(levels)) ||
+                       !opj_set_decode_area(codec.get(), picture.get(), 0, 0, 0, 0))) {
+        return nullptr;
+    }
+    if (!opj_decode(codec.get(), stream.get(), picture.get())) return nullptr;
+    opj_end_decompress(codec.get(), stream.get());
+    const bool whole = std::all_of(picture->comps, picture->comps + picture->numcomps,
+                                   [](const opj_image_comp_t& component) { return component.data && component.w; });
+    return whole ? std::move(picture) : nullptr;
+}
+
+// The decoder refuses images whose tile-parts are counted too low; a second attempt corrects the counts.
+Picture DecodeTolerantly(GBuffer& codeStream, int32_t& levels) {
+    if (Picture picture = DecodePicture(codeStream, levels)) return picture;
+    struct Correction {
+        Correction() { SetJPXTilePartCorrection(1); }
+        ~Correction() { SetJPXTilePartCorrection(0); }
+    } const correction;
+    CorrectJPXTileParts(codeStream);
+    levels = 0;
+    Picture picture = DecodePicture(codeStream, levels);
+    if (!picture) throw GSimpleException(kErrorInvalidData);
+    return picture;
+}
+
+// One component, stretched to the size of the first and brought to its depth.
+class Plane {
+  public:
+    Plane(const opj_image_comp_t& component, const opj_image_comp_t& first, int32_t bits)
+        : component_(component),
+          shift_(bits - static_cast<int32_t>(component.prec)),
+          offset_(component.sgnd ? 1 << (component.prec - 1) : 0),
+          highest_((1 << bits) - 1),
+          columns_(component.w == first.w ? 0 : first.w),
+          rows_(first.h) {}
+
+    void SetRow(uint32_t y) { row_ = component_.data + int64_t{y} * component_.h / rows_ * component_.w; }
+    uint32_t Get(uint32_t x) const {
+        const int32_t value = row_[columns_ ? int64_t{x} * component_.w / columns_ : x] + offset_;
+        return static_cast<uint32_t>(std::clamp(shift_ < 0 ? value >> -shift_ : value << shift_, 0, highest_));
+    }
+
+  private:
+    const opj_image_comp_t& component_;
+    int32_t shift_;
+    int32_t offset_;
+    int32_t highest_;
+    uint32_t columns_;  // 0 when the widths agree
+    uint32_t rows_;
+    const OPJ_INT32* row_ = nullptr;
+};
+
+void PackSamples(const opj_image_t& picture, int32_t bits, GBuffer& out) {
+    const opj_image_comp_t& first = picture.comps[0];
+    std::vector<Plane> planes;
+    for (uint32_t i = 0; i < picture.numcomps; ++i) planes.emplace_back(picture.comps[i], first, bits);
+    const int32_t rowSize = GRowSize(first.w, picture.numcomps, bits);
+    for (uint32_t y = 0; y < first.h; ++y) {
+        uint8_t* byte = GExtend(out, rowSize);
+        uint32_t pending = 0;
+        int32_t pendingBits = 0;
+        for (Plane& plane : planes) plane.SetRow(y);
+        for (uint32_t x = 0; x < first.w; ++x) {
+            for (const Plane& plane : planes) {
+                pending = pending << bits | plane.Get(x);
+                for (pendingBits += bits; pendingBits >= 8;) {
+                    *byte++ = static_cast<uint8_t>(pending >> (pendingBits -= 8));
+                }
+            }
+        }
+        if (pendingBits > 0) *byte = static_cast<uint8_t>(pending << (8 - pendingBits));
+    }
+}
+
+// The code stream alone, for files whose boxes can't be followed.
+std::unique_ptr<GBuffer> FindCodeStream(GInStream& source) {
+    auto data = std::make_unique<GBuffer>();
+    GBuffer chunk;
+    source.Reset();
+    while (data->GetLength() < kMaxDataInMemory && source.Read(chunk, 1 << 20) > 0) *data += chunk;
+    const size_t start = data->GetView().find(kStartOfCodeStream);
+    if (start == std::string_view::npos) throw GSimpleException(kErrorInvalidData);
+    data->Erase(0, static_cast<int32_t>(start));
+    return data;
+}
+
+}  // namespace
+
+GANativeJPXDecodeStream::GANativeJPXDecodeStream(GStreamSource source) {
+    std::unique_ptr<GInStream> stream;
+    try {
+        const GJPXParser parser(*source, stream);
+        if (parser.IsValid()) header_ = parser.GetHeader();
+    } catch (const GSimpleException&) {
+    }
+    if (header_ && stream) {
+        codeStream_ = std::make_shared<GBuffer>();
+        stream->Read(*codeStream_, INT32_MAX);
+    } else {
+        if (!header_) header_ = GMakeShared<GJPXHeader>();
+        codeStream_ = FindCodeStream(*source);
+    }
+
+    // What the boxes claim doesn't matter to the decoder. The sizes stand behind the marker, its length and a profile:
+    // right, bottom, left and top edge, the tiles' size and place, the number of components and the first one's depth.
+    const auto number = [this](int32_t place, int32_t size) {
+        uint32_t value = 0;
+        for (int32_t i = place; i < place + size; ++i) value = value << 8 | (*codeStream_)[i];
+        return value;
+    };
+    if (codeStream_->GetLength() < 43) throw GSimpleException(kErrorInvalidData);
+    header_->width = number(8, 4) - number(16, 4);
+    header_->height = number(12, 4) - number(20, 4);
+    header_->components = static_cast<uint16_t>(number(40, 2));
+    header_->bitDepth = static_cast<uint8_t>(std::min((number(42, 1) & 0x7f) + 1, uint32_t{kMaxBits}));
+    if (header_->width - 1 >= kMaxImageSide || header_->height - 1 >= kMaxImageSide) {
+        throw GSimpleException(kErrorInvalidData);
+    }
+}
+
+void GANativeJPXDecodeStream::SetReduction(int32_t denominator) {
+    if (!image_) levels_ = std::bit_width(static_cast<uint32_t>(std::max(denominator, 1))) - 1;
+}
+
+int32_t GANativeJPXDecodeStream::GetReduction() {
+    return 1 << Decode().levels;
+}
+
+int32_t GANativeJPXDecodeStream::GetDeliveredWidth() {
+    return Decode().width;
+}
+
+int32_t GANativeJPXDecodeStream::GetDeliveredHeight() {
+    return Decode().height;
+}
+
+const GANativeJPXDecodeStream::Image& GANativeJPXDecodeStream::Decode() {
+    if (image_) return *image_;
+    auto image = std::make_shared<Image>();
+    image->levels = levels_;
+    const Picture picture = DecodeTolerantly(*codeStream_, image->levels);
+    image->width = static_cast<int32_t>(picture->comps[0].w);
+    image->height = static_cast<int32_t>(picture->comps[0].h);
+    PackSamples(*picture, header_->bitDepth, image->samples);
+    image_ = std::move(image);
+    codeStream_.reset();
+    return *image_;
+}
+
+std::unique_ptr<GInStream> GANativeJPXDecodeStream::Clone() {
+    Decode();
+    return std::unique_ptr<GInStream>(new GANativeJPXDecodeStream(*this));
+}
+
+int32_t GANativeJPXDecodeStream::Read(GBuffer& out, int32_t max) {
+    const GBuffer& samples = Decode().samples;
+    const int64_t count = std::min<int64_t>(max, samples.GetLength() - position_);
+    if (count <= 0) {
+        out.SetLength(0);
+        return -1;
+    }
+    out.AssignBytes(samples.GetData() + position_, static_cast<int32_t>(count));
+    position_ += count;
+    return static_cast<int32_t>(count);
+}
+
+int64_t GANativeJPXDecodeStream::Skip(int64_t count) {
+    const int64_t skipped = std::clamp<int64_t>(count, 0, Decode().samples.GetLength() - position_);
+    position_ += skipped;
+    return skipped;
+}

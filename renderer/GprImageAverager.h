@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "model/resources/GOImageSamples.h"
+
+// The part of an axis of source pixels that falls on one cell of a target grid.
+struct GprImageSpan {
+    int32_t cell;
+    int32_t first, last;            // the last pixel counts too
+    float firstWeight, lastWeight;  // all between them weigh 1; of a single pixel, only the first weight counts
+    double total;
+
+    float GetWeight(int32_t pixel) const { return pixel == first ? firstWeight : pixel == last ? lastWeight : 1; }
+};
+
+// Source pixel i of `size` begins at origin + i * step on the target axis and is delivered as a part of pixel
+// i / reduction. Gives the spans of the cells from `from` to `to` that any pixel touches, in the order of the source.
+std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, int32_t reduction, int32_t from,
+                                            int32_t to);
+
+// Averages the pixels of an image over the cells of a grid that lies along its rows and columns.
+//
+// The image is read once, from the top, and never held: rows are added up until those of one row of cells are there,
+// and then the columns of the sums are added up, so that a large image costs one addition for each sample. Rows of
+// single bits are counted a word at a time first and added up then. Reading ends with the last row that is needed.
+class GprImageAverager {
+  public:
+    GprImageAverager(GOImageSamples& samples, std::vector<GprImageSpan> columns, std::vector<GprImageSpan> rows);
+
+    // Moves on to the next row of cells. False when there is none, or no data for it.
+    bool Next();
+
+    const std::vector<GprImageSpan>& GetColumns() const { return columns_; }
+    int32_t GetRowCell() const { return rows_[row_].cell; }
+    // The components of that row's cells side by side, in the ranges of the image's colour space.
+    const std::vector<double>& GetMeans() const { return means_; }
+
+  private:
+    void AddRows(const GprImageSpan& span);
+    template <class Sample>
+    void Add(const Sample* samples, float weight);
+    void CountBits(const uint8_t* row, float weight);
+    void MakeMeans(double weight);
+    double AddColumns(const GprImageSpan& span, size_t component) const;
+
+    GOImageSamples& samples_;
+    std::vector<GprImageSpan> columns_, rows_;
+    size_t row_ = static_cast<size_t>(-1);
+    size_t sampleCount_;  // in a pixel
+    size_t begin_ = 0;    // the first sample of a row that is needed
+    const uint8_t* current_ = nullptr;
+    int32_t currentIndex_ = -1;
+    double addedWeight_ = 0;
+    std::vector<float> sums_;   // of the samples in each place of a row
+    std::vector<double> ones_;  // of the bits under each column
+    std::vector<double> means_;
+};

@@ -1,0 +1,227 @@
+#include "renderer/GprImageSampling.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <optional>
+
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/resources/GOImageInterface.h"
+#include "renderer/GprColorantMap.h"
+#include "renderer/GprImageAverager.h"
+#include "renderer/GprRasterizer.h"
+
+// Nearly all images stand upright or are turned by quarters. Their rows and columns are those of the device, and the
+// averager does all the work. Any other image is first averaged into cells that are small against a device pixel, and
+// each cell is then laid on the device as the parallelogram that it is there.
+
+namespace {
+
+// An image that strays by less than this many device pixels from the rows and columns stands upright.
+constexpr double kUpright = 1.0 / 16;
+// Device pixels keep at least so many pixels of a reduced image, and cells, on each side.
+constexpr double kPixelsLeft = 2;
+constexpr double kCellsPerPixel = 3;
+
+// From pixels of the image, the first at the top left, to the device.
+GMatrix GetPixelMatrix(const GMatrix& matrix, int32_t width, int32_t height) {
+    return GMatrix{1.0 / width, 0, 0, -1.0 / height, 0, 1} * matrix;
+}
+
+int32_t ChooseReduction(const GMatrix& pixels) {
+    const double side = std::max(std::hypot(pixels.a, pixels.b), std::hypot(pixels.c, pixels.d));
+    const double most = 1 / (side * kPixelsLeft);
+    return most >= 32 ? 32 : most >= 1 ? static_cast<int32_t>(std::bit_floor(static_cast<uint32_t>(most))) : 1;
+}
+
+// The planes of a raster while weighted colours are added up in them.
+class Accumulator {
+  public:
+    Accumulator(GprRaster& raster, int32_t components)
+        : raster_(raster),
+          colors_(static_cast<size_t>(std::min(components, raster.GetProcessCount()))),
+          hasAlpha_(components > raster.GetProcessCount()) {}
+
+    void Add(int32_t x, int32_t y, const double* pixel, double weight) {
+        const size_t i = raster_.IndexOf(x, y);
+        double* const samples = raster_.Samples() + i * raster_.GetChannelCount();
+        double& sum = raster_.Opacity()[i];
+        if (sum == 0) std::fill_n(samples, colors_, 0.0);
+        for (size_t j = 0; j < colors_; ++j) samples[j] += pixel[j] * weight;
+        raster_.Shape()[i] += (hasAlpha_ ? pixel[colors_] : 1) * weight;
+        sum += weight;
+    }
+
+    void Finish() {
+        for (size_t i = 0; i < raster_.GetPixelCount(); ++i) {
+            double& sum = raster_.Opacity()[i];
+            if (sum == 0 || sum == 1) continue;
+            double* const samples = raster_.Samples() + i * raster_.GetChannelCount();
+            for (size_t j = 0; j < colors_; ++j) samples[j] /= sum;
+            raster_.Shape()[i] /= sum;
+            sum = 1;
+        }
+    }
+
+  private:
+    GprRaster& raster_;
+    size_t colors_;
+    bool hasAlpha_;
+};
+
+class Sampler {
+  public:
+    Sampler(GOImageSamples& samples, GprRaster& raster, GprRasterizer& rasterizer)
+        : samples_(samples),
+          rows_(samples.GetRows()),
+          area_(raster.GetRect()),
+          out_(raster, samples.GetComponentCount()),
+          rasterizer_(rasterizer) {}
+
+    void Sample(const GMatrix& pixels) {
+        const double width = rows_.GetWidth(), height = rows_.GetHeight();
+        if (std::abs(pixels.b) * width < kUpright && std::abs(pixels.c) * height < kUpright) {
+            SampleUpright(pixels, false);
+        } else if (std::abs(pixels.a) * width < kUpright && std::abs(pixels.d) * height < kUpright) {
+            SampleUpright(pixels, true);
+        } else {
+            SampleAskew(pixels);
+        }
+        out_.Finish();
+    }
+
+  private:
+    // turned: the image's rows are the device's columns.
+    void SampleUpright(const GMatrix& pixels, bool turned) {
+        const double alongRow = turned ? pixels.b : pixels.a, alongColumn = turned ? pixels.c : pixels.d;
+        if (alongRow == 0 || alongColumn == 0) return;
+        auto across = GprMakeImageSpans(turned ? pixels.f : pixels.e, alongRow, rows_.GetWidth(), rows_.GetReduction(),
+                                        turned ? area_.y0 : area_.x0, turned ? area_.y1 : area_.x1);
+        auto down = GprMakeImageSpans(turned ? pixels.e : pixels.f, alongColumn, rows_.GetHeight(),
+                                      rows_.GetReduction(), turned ? area_.x0 : area_.y0, turned ? area_.x1 : area_.y1);
+        GprImageAverager averager(samples_, std::move(across), std::move(down));
+        while (averager.Next()) {
+            const double* pixel = averager.GetMeans().data();
+            const int32_t row = averager.GetRowCell();
+            for (const GprImageSpan& column : averager.GetColumns()) {
+                out_.Add(turned ? row : column.cell, turned ? column.cell : row, pixel, 1);
+                pixel += samples_.GetComponentCount();
+            }
+        }
+    }
+
+    void SampleAskew(const GMatrix& pixels) {
+        const int32_t columns = CountCells(std::hypot(pixels.a, pixels.b), rows_.GetWidth(), rows_.GetRowWidth());
+        const int32_t rows = CountCells(std::hypot(pixels.c, pixels.d), rows_.GetHeight(), rows_.GetRowCount());
+        const double perColumn = static_cast<double>(columns) / rows_.GetWidth();
+        const double perRow = static_cast<double>(rows) / rows_.GetHeight();
+        const GMatrix cells = GMatrix{1 / perColumn, 0, 0, 1 / perRow, 0, 0} * pixels;
+        const GprPixelRect visible = GetVisibleCells(cells, columns, rows);
+        if (visible.IsEmpty()) return;
+
+        GprImageAverager averager(
+            samples_, GprMakeImageSpans(0, perColumn, rows_.GetWidth(), rows_.GetReduction(), visible.x0, visible.x1),
+            GprMakeImageSpans(0, perRow, rows_.GetHeight(), rows_.GetReduction(), visible.y0, visible.y1));
+        const bool areSmall =
+            std::hypot(cells.a, cells.b) <= kLargestPrint && std::hypot(cells.c, cells.d) <= kLargestPrint;
+        while (averager.Next()) {
+            const double* pixel = averager.GetMeans().data();
+            for (const GprImageSpan& column : averager.GetColumns()) {
+                const GPoint corner =
+                    cells.Transform({static_cast<double>(column.cell), static_cast<double>(averager.GetRowCell())});
+                areSmall ? StampPrint(cells, corner, pixel) : FillCell(cells, corner, pixel);
+                pixel += samples_.GetComponentCount();
+            }
+        }
+    }
+
+    static int32_t CountCells(double side, int32_t pixels, int32_t delivered) {
+        const double wanted = std::ceil(side * pixels * kCellsPerPixel);
+        return wanted < delivered ? std::max(static_cast<int32_t>(wanted), 1) : delivered;
+    }
+
+    GprPixelRect GetVisibleCells(const GMatrix& cells, int32_t columns, int32_t rows) const {
+        if (cells.a * cells.d - cells.b * cells.c == 0) return {};
+        GRect bounds{static_cast<double>(area_.x0), static_cast<double>(area_.y0), static_cast<double>(area_.x1),
+                     static_cast<double>(area_.y1)};
+        bounds.Transform(cells.GetInverse());
+        const auto limit = [](double value, int32_t highest) {
+            return static_cast<int32_t>(std::clamp(value, 0.0, static_cast<double>(highest)));
+        };
+        return {limit(std::floor(bounds.x0), columns), limit(std::floor(bounds.y0), rows),
+                limit(std::ceil(bounds.x1), columns), limit(std::ceil(bounds.y1), rows)};
+    }
+
+    static GMatrix MoveTo(const GMatrix& cells, double x, double y) {
+        return {cells.a, cells.b, cells.c, cells.d, x, y};
+    }
+
+    void Add(const GprScanlines& mask, int32_t dx, int32_t dy, const double* pixel) {
+        for (const GprScanlines::Row& row : mask.GetRows()) {
+            const int32_t y = row.y + dy;
+            if (y < area_.y0 || y >= area_.y1) continue;
+            for (uint32_t i = 0; i < row.count; ++i) {
+                const GprScanlines::Span& span = mask.GetSpans(row)[i];
+                const uint8_t* const covers = mask.GetCovers(span);
+                const int32_t end = std::min(span.End() + dx, area_.x1);
+                for (int32_t x = std::max(span.x + dx, area_.x0); x < end; ++x) {
+                    out_.Add(x, y, pixel, covers[span.IsSolid() ? 0 : x - dx - span.x] / 255.0);
+                }
+            }
+        }
+    }
+
+    void FillCell(const GMatrix& cells, GPoint corner, const double* pixel) {
+        rasterizer_.TransformedRectangle({0, 0, 1, 1}, MoveTo(cells, corner.x, corner.y), area_, mask_);
+        Add(mask_, 0, 0, pixel);
+    }
+
+    // All cells have the same shape, and sixteen places within a pixel on each axis are enough.
+    void StampPrint(const GMatrix& cells, GPoint corner, const double* pixel) {
+        const double x = corner.x + 0.5 / kPhases, y = corner.y + 0.5 / kPhases;
+        const double left = std::floor(x), top = std::floor(y);
+        const int32_t phaseX = static_cast<int32_t>((x - left) * kPhases),
+                      phaseY = static_cast<int32_t>((y - top) * kPhases);
+        std::optional<GprScanlines>& print = prints_[static_cast<size_t>(phaseY * kPhases + phaseX)];
+        if (!print) {
+            print.emplace();
+            const int32_t reach = 2 * kLargestPrint + 2;
+            rasterizer_.TransformedRectangle(
+                {0, 0, 1, 1},
+                MoveTo(cells, static_cast<double>(phaseX) / kPhases, static_cast<double>(phaseY) / kPhases),
+                {-reach, -reach, reach, reach}, *print);
+        }
+        Add(*print, static_cast<int32_t>(left), static_cast<int32_t>(top), pixel);
+    }
+
+    static constexpr int32_t kPhases = 16;
+    static constexpr int32_t kLargestPrint = 16;
+
+    GOImageSamples& samples_;
+    const GOImageRows& rows_;
+    GprPixelRect area_;
+    Accumulator out_;
+    GprRasterizer& rasterizer_;
+    GprScanlines mask_;
+    std::array<std::optional<GprScanlines>, kPhases * kPhases> prints_;
+};
+
+}  // namespace
+
+std::unique_ptr<GprRaster> GprSampleImage(const GprPixelRect& area, const GOImageInterface& image,
+                                          const GMatrix& matrix, const GArray<int32_t>& colorKey,
+                                          const GprColorContext& context, GprRasterizer& rasterizer) {
+    int32_t width, height;
+    image.GetSize(width, height);
+    GOImageSamples samples(image, colorKey, true, ChooseReduction(GetPixelMatrix(matrix, width, height)));
+
+    GprColorContext own = context.Plain();
+    own.isOutputSpace = false;
+    own.space = samples.GetColorSpace();
+    if (!own.space) own.space = GOObjectFactory::Get()->GetDeviceGray();
+    auto raster = std::make_unique<GprRaster>(area, own);
+    Sampler(samples, *raster, rasterizer).Sample(GetPixelMatrix(matrix, width, height));
+    return raster;
+}
