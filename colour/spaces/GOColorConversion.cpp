@@ -11,6 +11,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAArray.h"
 #include "pdf/objects/GADoc.h"
+#include "pdf/objects/GAName.h"
 #include "pdf/objects/GAUndoManager.h"
 #include "visitors/GOVOutputIntentCache.h"
 
@@ -100,7 +101,7 @@ GSharedObject<GOColorSpaceResource> PlaceInPattern(const GOColor& color, GOColor
     const GADoc doc = pair.GetDoc();
     const GAUndoSuspender suspender(doc);
     const GAArray copy(doc, GAStorage::Direct);
-    copy.Append(pair.Get(0));
+    copy.Append(GAName(doc, GNameKey("UncoloredPattern"), GAStorage::Direct));
     copy.Append(pair.Get(1));
     copy.Append(GOObjectFactory::Get()->CreatePatternSpace(doc, target)->GetPDFObject());
     return GOObjectFactory::Get()->GetColorSpace(copy);
