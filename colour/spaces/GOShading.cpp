@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+#include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOShadingResource.h"
 #include "foundation/GMatrix.h"
 #include "model/content/GOClippingObject.h"
+#include "model/content/GOPaintedElement.h"
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOProcessingStrategy.h"
 #include "model/content/GOQuadrilateral.h"
 #include "model/document/GOObjectFactory.h"
+#include "pdf/objects/GACloneStrategy.h"
 #include "visitors/GOVisitGuard.h"
 
 GOShading::GOShading(GOShadingResource* resource) : resource_(resource) {}
@@ -32,7 +35,20 @@ void GOShading::Accept(GOVisitor& visitor) {
             SetShadingResource(static_cast<GOShadingResource*>(other.Get()));
         }
     });
+    if (visitor.GetProcessingStrategy().WantsClass(GOGetColorSpaceTypeMask())) AcceptColorSpace(visitor);
     GOGuardVisit(visitor, [&] { visitor.VisitShading(*this); });
+}
+
+void GOShading::AcceptColorSpace(GOVisitor& visitor) {
+    GOProcessingStrategy& strategy = visitor.GetProcessingStrategy();
+    if (!strategy.GetProcessFillColorSpaces()) return;
+    GOGuardVisit(visitor, [&] {
+        const GSharedObject<GOResource> space = GOProcessResource(GetColorSpace(), IsSelected(), visitor);
+        if (!space || !space->IsKindOf(GOType::UniformColorSpace)) return;
+        const GSharedObject<GOShadingResource> old = resource_;
+        ConvertToColorSpace(static_cast<GOColorSpaceResource&>(*space));
+        if (!(old == resource_)) strategy.RecordReplacement(*old, *resource_, false);
+    });
 }
 
 static void TransformToSpace(GRect& rect, int32_t space) {
@@ -69,6 +85,23 @@ GOShadingResource* GOShading::GetShadingResource() const {
 void GOShading::SetShadingResource(GOShadingResource* resource) {
     resource_ = resource;
     NotifyChanged();
+}
+
+GOColorSpaceResource* GOShading::GetColorSpace() const {
+    return resource_->GetColorSpace();
+}
+
+bool GOShading::ConvertToColorSpace(GOColorSpaceResource& space) {
+    GACloneKeepStrategy strategy;
+    strategy.AddKey(GNameKey("ColorSpace"));
+    resource_ = static_cast<GOShadingResource*>(resource_->AddReference(strategy));
+    const bool converted = resource_->ConvertToColorSpace(space);
+    NotifyChanged();
+    return converted;
+}
+
+bool GOShading::GetColorAt(const GPoint& point, GOColorValue& color, bool extend) const {
+    return resource_->GetColorAt(GetMatrix().GetInverse().Transform(point), color, extend);
 }
 
 std::unique_ptr<GOElement> GOObjectFactory::CreateShadingElement(GOShadingResource& shading) {

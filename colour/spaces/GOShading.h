@@ -4,7 +4,10 @@
 
 #include "model/content/GOElement.h"
 
+class GOColorSpaceResource;
+class GOColorValue;
 class GOShadingResource;
+struct GPoint;
 
 // A shading that fills the clip. Its matrix leads from the shading's space to that of the content.
 class GOShading : public GOElement {
@@ -22,7 +25,14 @@ class GOShading : public GOElement {
 
     GOShadingResource* GetShadingResource() const;
     void SetShadingResource(GOShadingResource* resource);
+    GOColorSpaceResource* GetColorSpace() const;
+    // Changes the shading of this element alone. False when its functions can't follow.
+    bool ConvertToColorSpace(GOColorSpaceResource& space);
+    // At a point in the element's space; see GOShadingImp.
+    bool GetColorAt(const GPoint& point, GOColorValue& color, bool extend) const;
 
   private:
+    void AcceptColorSpace(GOVisitor& visitor);
+
     GSharedObject<GOShadingResource> resource_;
 };
