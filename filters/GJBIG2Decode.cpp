@@ -5,61 +5,147 @@
 #undef inline
 
 #include <algorithm>
+#include <csetjmp>
 #include <cstddef>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 
 #include "foundation/GException.h"
 #include "foundation/GGuards.h"
 
-// jbig2dec is fed with the data and draws the page in memory. It reports damage by messages, which nobody would read,
-// and leaves what it could draw.
+// jbig2dec is fed with the data and draws the page in memory. It takes every number in them at its word, so that a file
+// of a few bytes can ask for pages of gigabytes, for thousands of regions as large, or for billions of symbols that
+// need no bits. Three guards hold it back, and none keeps the page from coming out as far as it was drawn:
+// - Memory once given counts as spent, which limits the pixels that are drawn. A refusal is taken as damage.
+// - Every step of a symbol dictionary is told by a message. Too many of them end the decoding.
+// - Text regions go on without a word. One that has more symbols than its data can name is not shown to the library.
 
 namespace {
 
 constexpr int32_t kInputBlock = 65536;
+constexpr int64_t kMaxSymbolsPerByte = 16;
+constexpr int64_t kMaxMessagesPerByte = 64;
 
-// A file of a few bytes can ask for a page of gigabytes, or for thousands of regions that cover all of it. jbig2dec
-// takes a refusal as damage. The size of every block stands in front of it.
-class LimitedAllocator : public Jbig2Allocator {
+// Frees what is left when it goes, since a decoding that is broken off leaves its blocks behind.
+class SpendingAllocator : public Jbig2Allocator {
   public:
-    LimitedAllocator() {
-        alloc = [](Jbig2Allocator* self, size_t size) {
-            return static_cast<LimitedAllocator*>(self)->Resize(nullptr, size);
-        };
-        free = [](Jbig2Allocator* self, void* block) { static_cast<LimitedAllocator*>(self)->Free(block); };
-        realloc = [](Jbig2Allocator* self, void* block, size_t size) {
-            return static_cast<LimitedAllocator*>(self)->Resize(block, size);
-        };
+    explicit SpendingAllocator(int64_t dataLength)
+        : left_(std::min(kMaxJBIG2MemoryOfSmallFile + dataLength * kMaxJBIG2MemoryPerByte, kMaxJBIG2Memory)) {
+        alloc = [](Jbig2Allocator* self, size_t size) { return Get(self).Resize(nullptr, size); };
+        realloc = [](Jbig2Allocator* self, void* data, size_t size) { return Get(self).Resize(data, size); };
+        free = [](Jbig2Allocator* self, void* data) { Get(self).Free(data); };
+    }
+    SpendingAllocator(const SpendingAllocator&) = delete;
+    SpendingAllocator& operator=(const SpendingAllocator&) = delete;
+    ~SpendingAllocator() {
+        while (first_) Free(first_ + 1);
     }
 
   private:
-    static constexpr size_t kHeader = alignof(std::max_align_t);
+    // Stands in front of the library's bytes.
+    struct alignas(std::max_align_t) Block {
+        Block* previous;
+        Block* next;
+        int64_t size;
+    };
 
-    static char* GetStart(void* block) { return block ? static_cast<char*>(block) - kHeader : nullptr; }
-    static int64_t GetSize(void* block) { return block ? *reinterpret_cast<int64_t*>(GetStart(block)) : 0; }
+    static SpendingAllocator& Get(Jbig2Allocator* self) { return *static_cast<SpendingAllocator*>(self); }
 
-    void* Resize(void* block, size_t size) {
-        if (size > static_cast<size_t>(kMaxJBIG2Bytes)) return nullptr;
-        const int64_t wanted = static_cast<int64_t>(size);
-        const int64_t before = GetSize(block);
-        if (held_ - before + wanted > kMaxJBIG2Bytes || spent_ + wanted > kMaxJBIG2Work) return nullptr;
-        char* start = static_cast<char*>(std::realloc(GetStart(block), size + kHeader));
-        if (!start) return nullptr;
-        *reinterpret_cast<int64_t*>(start) = wanted;
-        held_ += wanted - before;
-        spent_ += wanted;
-        return start + kHeader;
+    void* Resize(void* data, size_t size) {
+        if (size > static_cast<size_t>(left_)) return nullptr;
+        Block* block = data ? static_cast<Block*>(data) - 1 : nullptr;
+        const int64_t before = block ? block->size : 0;
+        Block* moved = static_cast<Block*>(std::realloc(block, size + sizeof(Block)));
+        if (!moved) return nullptr;
+        if (!block) {
+            moved->previous = nullptr;
+            moved->next = first_;
+        }
+        moved->size = static_cast<int64_t>(size);
+        (moved->previous ? moved->previous->next : first_) = moved;
+        if (moved->next) moved->next->previous = moved;
+        left_ -= std::max<int64_t>(moved->size - before, 0);
+        return moved + 1;
     }
 
-    void Free(void* block) {
-        held_ -= GetSize(block);
-        std::free(GetStart(block));
+    void Free(void* data) {
+        if (!data) return;
+        Block* block = static_cast<Block*>(data) - 1;
+        (block->previous ? block->previous->next : first_) = block->next;
+        if (block->next) block->next->previous = block->previous;
+        std::free(block);
     }
 
-    int64_t held_ = 0;
-    int64_t spent_ = 0;
+    Block* first_ = nullptr;
+    int64_t left_;
 };
+
+// Numbers from the data; zeros behind their end.
+class SegmentReader {
+  public:
+    SegmentReader(const GBuffer& data, int64_t position) : data_(data), position_(position) {}
+
+    uint32_t Read(int32_t size) {
+        uint32_t number = 0;
+        for (int32_t i = 0; i < size; i++, position_++) {
+            number = number << 8 | (position_ < data_.GetLength() ? data_[static_cast<int32_t>(position_)] : 0);
+        }
+        return number;
+    }
+    void Skip(int64_t count) { position_ += count; }
+    int64_t GetPosition() const { return position_; }
+
+  private:
+    const GBuffer& data_;
+    int64_t position_;
+};
+
+struct SegmentHeader {
+    uint32_t type;
+    uint32_t length;
+};
+
+SegmentHeader ReadSegmentHeader(SegmentReader& reader) {
+    const uint32_t number = reader.Read(4);
+    const uint32_t flags = reader.Read(1);
+    uint32_t references = reader.Read(1) >> 5;
+    if (references == 7) {
+        reader.Skip(-1);
+        references = reader.Read(4) & 0x1fffffff;
+        reader.Skip((references + 8) / 8);
+    }
+    reader.Skip(int64_t{references} * (number <= 256 ? 1 : number <= 65536 ? 2 : 4));
+    reader.Skip(flags & 0x40 ? 4 : 1);
+    return {flags & 0x3f, reader.Read(4)};
+}
+
+// Whether the region has more symbols than its data can name. Its number of symbols stands behind the region's place
+// and flags; which of the optional fields are there depends on the flags.
+bool IsBottomless(SegmentReader reader, uint32_t length) {
+    reader.Skip(17);
+    const uint32_t flags = reader.Read(2);
+    const bool huffman = flags & 1;
+    const bool refines = flags & 2;
+    if (huffman) reader.Skip(2);
+    if (refines && !(flags & 0x8000)) reader.Skip(4);
+    return reader.Read(4) > length * kMaxSymbolsPerByte;
+}
+
+// The length of the data up to the first segment that must not be decoded.
+int32_t FindEndOfGoodSegments(const GBuffer& data) {
+    constexpr uint32_t kUnknownLength = 0xffffffff;
+    SegmentReader reader(data, 0);
+    while (reader.GetPosition() < data.GetLength()) {
+        const int64_t start = reader.GetPosition();
+        const SegmentHeader header = ReadSegmentHeader(reader);
+        const bool isText = header.type == 4 || header.type == 6 || header.type == 7;
+        if (isText && IsBottomless(reader, header.length)) return static_cast<int32_t>(start);
+        if (header.length == kUnknownLength) break;
+        reader.Skip(header.length);
+    }
+    return data.GetLength();
+}
 
 struct ContextDeleter {
     void operator()(Jbig2Ctx* context) const { jbig2_ctx_free(context); }
@@ -68,15 +154,39 @@ struct ContextDeleter {
 using ContextPtr = std::unique_ptr<Jbig2Ctx, ContextDeleter>;
 using GlobalContextPtr = std::unique_ptr<Jbig2GlobalCtx, ContextDeleter>;
 
-ContextPtr ReadSegments(LimitedAllocator& allocator, Jbig2GlobalCtx* globals, GInStream& source) {
-    ContextPtr context(jbig2_ctx_new(
-        &allocator, JBIG2_OPTIONS_EMBEDDED, globals, [](void*, const char*, Jbig2Severity, uint32_t) {}, nullptr));
-    if (!context) throw GMemoryException();
-    GBuffer block;
-    while (source.Read(block, kInputBlock) > 0) {
-        if (jbig2_data_in(context.get(), block.GetBytes(), static_cast<size_t>(block.GetLength())) < 0) break;
+class SegmentDecoder {
+  public:
+    SegmentDecoder(SpendingAllocator& allocator, Jbig2GlobalCtx* globals, const GBuffer& data)
+        : messagesLeft_((data.GetLength() + 100) * kMaxMessagesPerByte),
+          context_(jbig2_ctx_new(&allocator, JBIG2_OPTIONS_EMBEDDED, globals, CountMessage, this)) {
+        if (!context_) throw GMemoryException();
+        Decode(data.GetBytes(), static_cast<size_t>(FindEndOfGoodSegments(data)));
     }
-    return context;
+
+    ContextPtr TakeContext() { return std::move(context_); }
+
+  private:
+    static void CountMessage(void* decoder, const char*, Jbig2Severity, uint32_t) {
+        auto& self = *static_cast<SegmentDecoder*>(decoder);
+        if (self.isDecoding_ && --self.messagesLeft_ < 0) std::longjmp(self.jump_, 1);
+    }
+
+    void Decode(const uint8_t* data, size_t length) {
+        isDecoding_ = true;
+        if (setjmp(jump_) == 0) jbig2_data_in(context_.get(), data, length);
+        isDecoding_ = false;
+    }
+
+    std::jmp_buf jump_;
+    int64_t messagesLeft_;
+    bool isDecoding_ = false;
+    ContextPtr context_;
+};
+
+GBuffer ReadAll(GInStream& source) {
+    GBuffer all;
+    for (GBuffer block; source.Read(block, kInputBlock) > 0;) all += block;
+    return all;
 }
 
 void CopyInverted(const Jbig2Image& image, GBuffer& page) {
@@ -124,13 +234,21 @@ int32_t GJBIG2Decode::Read(GBuffer& out, int32_t max) {
 void GJBIG2Decode::Decode() {
     page_.SetLength(0);
     width_ = 0;
-    LimitedAllocator allocator;
-    GlobalContextPtr globals;
+    GBuffer sharedData;
     if (globals_) {
         globals_->Reset();
-        globals.reset(jbig2_make_global_ctx(ReadSegments(allocator, nullptr, *globals_).release()));
+        sharedData = ReadAll(*globals_);
     }
-    ContextPtr context = ReadSegments(allocator, globals.get(), *source_);
+    const GBuffer data = ReadAll(*source_);
+    SpendingAllocator allocator(int64_t{data.GetLength()} + sharedData.GetLength());
+    std::optional<SegmentDecoder> shared;
+    GlobalContextPtr globals;
+    if (globals_) {
+        shared.emplace(allocator, nullptr, sharedData);
+        globals.reset(jbig2_make_global_ctx(shared->TakeContext().release()));
+    }
+    SegmentDecoder decoder(allocator, globals.get(), data);
+    const ContextPtr context = decoder.TakeContext();
     jbig2_complete_page(context.get());
     if (Jbig2Image* image = jbig2_page_out(context.get())) {
         CopyInverted(*image, page_);

@@ -75,10 +75,12 @@ inline constexpr int32_t kMaxRowBytes = 16 * 1024 * 1024;
 inline constexpr int64_t kMaxJPEGCoefficientBytes = int64_t{1} << 30;
 // Each scan goes through the whole image. The most that encoders write are about 20.
 inline constexpr int32_t kMaxJPEGScans = 200;
-// What the decoder of a bilevel page may take in memory at a time, and in all while it works: every region that it
-// paints costs its size. A sheet of 2 by 2 metres at 1200 dpi takes the first; a small file can ask for years of work.
-inline constexpr int64_t kMaxJBIG2Bytes = int64_t{1} << 30;
-inline constexpr int64_t kMaxJBIG2Work = int64_t{1} << 33;
+// The memory that the decoder of a bilevel page may ask for while it works, in all: every region that it paints costs
+// its size, and 10 MB of them up to two seconds. An A0 sheet at 600 dpi takes 140 MB. Only a large file has as much to
+// say; a small one, which could ask for the same in vain, gets the first number and the second for each of its bytes.
+inline constexpr int64_t kMaxJBIG2MemoryOfSmallFile = 24 * 1024 * 1024;
+inline constexpr int64_t kMaxJBIG2MemoryPerByte = 512;
+inline constexpr int64_t kMaxJBIG2Memory = 160 * 1024 * 1024;
 
 // Page content that has so many operators that can't be carried out is something else.
 inline constexpr int32_t kMaxFailedOperators = 10000;
