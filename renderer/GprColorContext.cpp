@@ -55,7 +55,7 @@ void ReplaceInks(GprPixelRow& row) {
         GArray<double> tints;
         tints.AppendRange(row.samples.data() + i, row.processCount);
         if (color.IsEmpty() || !(tints == last)) {
-            const auto base = row.space->ToBaseColorResolved(GOColorNValue(tints));
+            const auto base = GOColor(row.space.Get(), std::make_unique<GOColorNValue>(tints)).ResolveToBase();
             color.RemoveAll();
             if (base && base->GetValue()) base->GetValue()->GetComponents(color);
             color.SetCount(static_cast<int32_t>(count));

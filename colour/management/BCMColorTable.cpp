@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/GLimits.h"
+
 namespace {
 
 constexpr uint32_t kNarrow = 0x6D667431, kWide = 0x6D667432;
@@ -58,6 +60,7 @@ bool BCMColorTable::Accepts(BCMTag tag, int32_t inputs, int32_t outputs) {
     if (tag[8] != inputs || tag[9] != outputs || inputs < 3 || inputs > 4 || outputs < 3 || outputs > 4) return false;
     if (tag[10] < 2 || layout.inputEntries < 2 || layout.outputEntries < 2) return false;
     if (inputs == 3 && HasMatrix(tag)) return false;
+    if (layout.points > kMaxProfileBlock / sizeof(Point)) return false;
     const size_t samples =
         layout.inputs * layout.inputEntries + layout.points * layout.outputs + layout.outputs * layout.outputEntries;
     return (tag.size() - layout.offset) / layout.sampleSize >= samples;

@@ -8,9 +8,7 @@
 #include "colour/management/BCMTagBytes.h"
 #include "foundation/GRefCount.h"
 
-// What colour engines do, over LittleCMS. Both engines share its code; they differ in what they accept, in their texts,
-// and in whether they compensate black points.
-
+// What went wrong in a colour engine. Leaves the engines' own code only as a GCException.
 class BCMException : public std::exception {
   public:
     explicit BCMException(std::string text) : text_(std::move(text)) {}

@@ -22,7 +22,8 @@ bool BCMToneCurve::Read(BCMTag tag) {
 
 bool BCMToneCurve::ReadTable(BCMTag tag) {
     const size_t count = BCMReadUInt32(tag, 8);
-    if (tag.size() < 12 || count > (tag.size() - 12) / 2) return false;
+    constexpr size_t kMostEntries = 65536;  // one for each value of 16 bits
+    if (tag.size() < 12 || count > std::min((tag.size() - 12) / 2, kMostEntries)) return false;
     if (count == 0) return true;
     if (count == 1) {
         g_ = BCMReadUInt16(tag, 12) / 256.0;
