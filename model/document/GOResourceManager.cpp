@@ -61,11 +61,10 @@ void GOResourceManager::SetOwnedParent(std::unique_ptr<GOResourceManager> parent
 
 void GOResourceManager::SetParentPointer(GOResourceManager* parent) {
     if (parent_) {
-        parent_->childUses_.erase(this);
-        std::erase(parent_->children_, this);
+        parent_->children_.erase(this);
     }
     parent_ = parent;
-    if (parent_) parent_->children_.push_back(this);
+    if (parent_) parent_->children_.insert(this);
 }
 
 GAObject GOResourceManager::GetEntry(CategoryIndex index, const GBuffer& name) const {
@@ -74,25 +73,17 @@ GAObject GOResourceManager::GetEntry(CategoryIndex index, const GBuffer& name) c
     return entries.GetType() == GAType::Dict ? entries.ToDict().Get(GNameKey(name)) : GANull();
 }
 
-// Own entries are kept, so that a name is looked up once. What a parent finds is kept there, with a note of who needed
-// it: the parent mustn't drop that name when its dictionary is written.
+// Own entries are kept, so that a name is looked up once. What a parent finds is kept there.
 GAObject GOResourceManager::Find(CategoryIndex index, const GBuffer& name) {
     const Category& category = GetCategory(index);
     if (auto cached = cache_[index].find(name); cached != cache_[index].end()) return cached->second;
     const GAObject entry = GetEntry(index, name);
     if (int32_t(entry.GetType()) & category.types) {
-        Remember(index, name, entry);
+        cache_[index].emplace(name, entry);
         return entry;
     }
     if (!parent_) throw GOSimpleException(category.missing);
-    const GAObject found = parent_->Find(index, name);
-    parent_->childUses_[this].insert(name);
-    return found;
-}
-
-void GOResourceManager::Remember(CategoryIndex index, const GBuffer& name, const GAObject& object) {
-    objectNames_[object] = name;
-    cache_[index].emplace(name, object);
+    return parent_->Find(index, name);
 }
 
 GOExtGStateResource* GOResourceManager::GetExtGState(const GBuffer& name) {
@@ -134,11 +125,7 @@ GOColorSpaceResource* GOResourceManager::GetColorSpace(const GBuffer& name, bool
     if (entry.IsNull()) {
         if (parent_ && searchParents) {
             GOColorSpaceResource* space = parent_->GetColorSpace(name, required, true);
-            if (space) {
-                parent_->childUses_[this].insert(name);
-            } else {
-                patternSpace_ = parent_->patternSpace_;
-            }
+            if (!space) patternSpace_ = parent_->patternSpace_;
             return space;
         }
         if (required) throw GOSimpleException(kGOColorSpaceMissing);
@@ -153,7 +140,7 @@ GOColorSpaceResource* GOResourceManager::GetColorSpace(const GBuffer& name, bool
     }
     GOColorSpaceResource* space = factory.GetColorSpace(entry);
     if (!space && required) throw GOSimpleException(kGOColorSpaceMissing);
-    if (space) Remember(kColorSpace, name, entry);
+    if (space) cache.emplace(name, entry);
     return space;
 }
 
@@ -232,7 +219,6 @@ void GOResourceManager::SetDefaultCMYK(GOColorSpaceResource* space) {
 
 void GOResourceManager::SetDefaultSpace(const char* name, GOColorSpaceResource* space) {
     const GBuffer key = GBuffer::Borrow(name);
-    if (const GAObject old = GetEntry(kColorSpace, key); !old.IsNull()) objectNames_.erase(old);
     cache_[kColorSpace].erase(key);
 
     const GNameKey& category = GetCategory(kColorSpace).key;
@@ -256,7 +242,6 @@ void GOResourceManager::SetResourcesDict(const GADict& resources) {
     resources_ = resources;
     changed_ = false;
     patternSpace_ = nullptr;
-    objectNames_.clear();
     for (auto& cache : cache_) cache.clear();
 }
 

@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <set>
 #include <unordered_map>
-#include <vector>
+#include <unordered_set>
+#include <utility>
 
 #include "foundation/GBuffer.h"
 #include "foundation/GRefCount.h"
@@ -84,7 +84,6 @@ class GOResourceManager {
     struct NameHash {
         size_t operator()(const GBuffer& name) const { return size_t(uint32_t(name.Hash())); }
     };
-    using NameSet = std::set<GBuffer>;
     struct JoinedPattern {
         GAObject pattern, space, array;
     };
@@ -94,20 +93,17 @@ class GOResourceManager {
     // The null object when this dictionary has no such entry.
     GAObject GetEntry(CategoryIndex index, const GBuffer& name) const;
     GAObject Find(CategoryIndex index, const GBuffer& name);
-    void Remember(CategoryIndex index, const GBuffer& name, const GAObject& object);
     GOColorSpaceResource* GetDefaultSpace(const char* name, int32_t componentCount);
     void SetDefaultSpace(const char* name, GOColorSpaceResource* space);
     void SetParentPointer(GOResourceManager* parent);
 
-    std::unordered_map<GAObject, GBuffer, GAObjectIdentityHash> objectNames_;
     std::array<std::unordered_map<GBuffer, GAObject, NameHash>, kCategoryCount> cache_;
     GADict resources_;
     GADoc doc_;
     bool changed_ = false;
     GOResourceManager* parent_ = nullptr;
     std::unique_ptr<GOResourceManager> ownedParent_;
-    std::vector<GOResourceManager*> children_;
-    std::map<const GOResourceManager*, NameSet> childUses_;
+    std::unordered_set<GOResourceManager*> children_;
     GSharedObject<GOColorSpaceResource> patternSpace_;
     std::map<std::pair<const GAObjectImp*, const GAObjectImp*>, JoinedPattern> joinedPatterns_;
 };
