@@ -1,12 +1,14 @@
 #include "model/document/GOModel.h"
 
 #include "colour/spaces/GOICC2GCICCSpaceMap.h"
+#include "fonts/access/GFModule.h"
 #include "model/content/GOGraphicsState.h"
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOSimpleContentLexer.h"
 #include "model/content/GOTextImp.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
+#include "model/resources/GOFontManager.h"
 #include "pdf/objects/GAObjectLayer.h"
 #include "visitors/GOVOutputIntentCache.h"
 
@@ -30,7 +32,12 @@ bool GOInitialize() {
         return true;
     }
     if (!GAInitialize()) return false;
+    if (!GFInitialize()) {
+        GATerminate();
+        return false;
+    }
     try {
+        GOFontManager::Set(std::make_unique<GOFontManager>());
         GOProcessingContext::Initialize();
         GOContentLexerRegisterMessages();
         GORegisterMessages();
