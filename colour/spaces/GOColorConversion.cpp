@@ -43,21 +43,8 @@ GSharedObject<GCICCProfile> GetOutputIntentProfile() {
     return GOVOutputIntentCache::GetInstance().GetOutputIntentProfile(document->GetGADoc());
 }
 
-bool IsUsable(const GCObjectInfo& side) {
-    return static_cast<bool>(side.GetProfile());
-}
-
-void ConvertManaged(GCConversionInfo& conversion, const GCConversionKey& key) {
-    const GCColorManipulation& settings = *GCGetColorManipulation();
-    const GCObjectInfo& target = conversion.GetDestination();
-    const GCObjectInfo& source = conversion.GetSource();
-    if (auto link = settings.FindDeviceLinkForKind(key, source.GetKind())) {
-        conversion.SetLinkProfile(link);
-    } else if (!IsUsable(target) || !IsUsable(source)) {
-        GOThrowMissingProfile((IsUsable(target) ? source : target).GetColorSpace().GetKind());
-    }
-    conversion.SetBlackPointCompensation(settings.GetBlackPointCompensation());
-    conversion.ConvertManaged();
+bool Convert(GCConversionInfo& conversion, bool managed) {
+    return managed ? conversion.ConvertManaged() : conversion.ConvertUnmanaged();
 }
 
 // What is converted in a colour's place: process inks have a colour without their tint transform, all others the one
@@ -67,30 +54,6 @@ std::unique_ptr<GOColor> FindSource(const GOColor& color) {
     auto source = color.ToDeviceCMYK();
     if (!source) source = color.ResolveToBase();
     return source && source->GetValue() ? std::move(source) : nullptr;
-}
-
-// The components of the colour in the target's space.
-GArray<double> ConvertComponents(const GOColor& color, const GCColorSpace& from, const GCColorSpace& to,
-                                 const GOConversionSettings& settings) {
-    GCConversionKey key;
-    GArray<double> components;
-    color.GetValue()->GetComponents(components);
-    GCSourceObjectInfo source(settings.objectKind, components, from, settings.fill,
-                              GOGetConversionProfile(from, settings.objectKind, true, &key), settings.intent);
-    GCConverter::Functions transfer;
-    for (GOFunction* function : settings.transfer) transfer.Append(function);
-    source.SetTransferFunctions(transfer);
-    source.SetBlackGeneration(settings.blackGeneration);
-    source.SetUndercolorRemoval(settings.undercolorRemoval);
-
-    GCConversionInfo conversion(source, to, GOGetConversionProfile(to, settings.objectKind, false, &key),
-                                settings.intent);
-    if (settings.managed) {
-        ConvertManaged(conversion, key);
-    } else {
-        conversion.ConvertUnmanaged();
-    }
-    return conversion.GetDestination().GetComponents();
 }
 
 // The space of the result: for the colour of an uncoloured pattern, the same pattern over the target.
@@ -139,9 +102,9 @@ void ScaleXYZ(GArray<double>& xyz, bool toD50) {
 }
 
 bool ConvertByXYZ(GCConversionInfo& conversion, const GCObjectInfo& colorSide) {
-    if (!GCGetColorManipulation()->IsEnabled(true)) return conversion.ConvertUnmanaged();
-    if (!IsUsable(colorSide)) GOThrowMissingProfile(colorSide.GetColorSpace().GetKind());
-    return conversion.ConvertManaged();
+    const bool managed = GCGetColorManipulation()->IsEnabled(true);
+    if (managed && !colorSide.GetProfile()) GOThrowMissingProfile(colorSide.GetColorSpace().GetKind());
+    return Convert(conversion, managed);
 }
 
 }  // namespace
@@ -203,6 +166,32 @@ GSharedObject<GCICCProfile> GOGetConversionProfile(const GCColorSpace& space, in
     return profile;
 }
 
+GCConversionInfo GOPrepareConversion(const GCColorSpace& from, const GCColorSpace& to,
+                                     const GOConversionSettings& settings) {
+    GCConversionKey key;
+    GCSourceObjectInfo source(settings.objectKind, {}, from, settings.fill,
+                              GOGetConversionProfile(from, settings.objectKind, true, &key), settings.intent);
+    GCConverter::Functions transfer;
+    for (GOFunction* function : settings.transfer) transfer.Append(function);
+    source.SetTransferFunctions(transfer);
+    source.SetBlackGeneration(settings.blackGeneration);
+    source.SetUndercolorRemoval(settings.undercolorRemoval);
+    GCConversionInfo conversion(source, to, GOGetConversionProfile(to, settings.objectKind, false, &key),
+                                settings.intent);
+    if (!settings.managed) return conversion;
+
+    const GCColorManipulation& manipulation = *GCGetColorManipulation();
+    if (auto link = manipulation.FindDeviceLinkForKind(key, settings.objectKind)) {
+        conversion.SetLinkProfile(link);
+    } else if (!conversion.GetDestination().GetProfile()) {
+        GOThrowMissingProfile(to.GetKind());
+    } else if (!conversion.GetSource().GetProfile()) {
+        GOThrowMissingProfile(from.GetKind());
+    }
+    conversion.SetBlackPointCompensation(manipulation.GetBlackPointCompensation());
+    return conversion;
+}
+
 std::unique_ptr<GOColor> GOConvertColor(const GOColor& color, GOColorSpaceResource& target,
                                         const GOConversionSettings& settings) {
     if (IsOneInk(target)) return ConvertToInk(color, target, settings);
@@ -211,7 +200,12 @@ std::unique_ptr<GOColor> GOConvertColor(const GOColor& color, GOColorSpaceResour
     const auto source = FindSource(color);
     const auto from = source ? GOCreateGCColorSpace(source->GetColorSpace()) : nullptr;
     if (!from) return nullptr;
-    return MakeResult(color, target, std::make_unique<GOColorNValue>(ConvertComponents(*source, *from, *to, settings)));
+    GCConversionInfo conversion = GOPrepareConversion(*from, *to, settings);
+    GArray<double> components;
+    source->GetValue()->GetComponents(components);
+    conversion.GetSource().SetComponents(components);
+    Convert(conversion, settings.managed);
+    return MakeResult(color, target, std::make_unique<GOColorNValue>(conversion.GetDestination().GetComponents()));
 }
 
 std::unique_ptr<GOColorNValue> GOConvertXYZToColor(const GOColorValue& xyz, GOColorSpaceResource& target) {

@@ -7,6 +7,7 @@
 #include "colour/management/GCICCProfile.h"
 #include "colour/spaces/GOColor.h"
 
+class GCConversionInfo;
 class GCConversionKey;
 class GFunction;
 class GOFunction;
@@ -33,8 +34,13 @@ std::unique_ptr<GCColorSpace> GOCreateGCColorSpace(const GOColorSpaceResource* s
 GSharedObject<GCICCProfile> GOGetConversionProfile(const GCColorSpace& space, int32_t objectKind, bool isSource,
                                                    GCConversionKey* key = nullptr);
 
+// A conversion with its profiles, that lacks only the colours. Throws GOSimpleException 1121011 to 1121014 when a
+// managed one lacks a profile.
+GCConversionInfo GOPrepareConversion(const GCColorSpace& from, const GCColorSpace& to,
+                                     const GOConversionSettings& settings);
+
 // Null when there is no way from the one to the other. The target may be an ink, which then shows how dark the colour
-// is. Throws GOSimpleException 1121011 to 1121014 when a managed conversion lacks a profile.
+// is. Throws like GOPrepareConversion.
 std::unique_ptr<GOColor> GOConvertColor(const GOColor& color, GOColorSpaceResource& target,
                                         const GOConversionSettings& settings);
 

@@ -31,21 +31,27 @@ GPoint Mix(const GPoint& a, const GPoint& b, double t) {
     return {a.x + t * (b.x - a.x), a.y + t * (b.y - a.y)};
 }
 
-}  // namespace
-
-GOMeshImp::GOMeshImp(const GAObject& object, bool hasFlags) : GOShadingImp(object.ToStream()), hasFlags_(hasFlags) {}
-
-int32_t GOMeshImp::ReadWidth(const char* key, uint64_t allowed) const {
-    const int32_t width = GetDict().GetNumber(GNameKey(key)).GetInt();
+int32_t ReadWidth(const GADict& dict, const char* key, uint64_t allowed) {
+    const int32_t width = dict.GetNumber(GNameKey(key)).GetInt();
     if (width < 1 || width > 32 || !(allowed >> width & 1)) throw GAExWrongObjectType();
     return width;
 }
 
+}  // namespace
+
+GOMeshWidths GOReadMeshWidths(const GADict& dict, bool hasFlags) {
+    GOMeshWidths widths;
+    if (hasFlags) widths.flag = ReadWidth(dict, "BitsPerFlag", Widths({2, 4, 8}));
+    widths.coordinate = ReadWidth(dict, "BitsPerCoordinate", Widths({1, 2, 4, 8, 12, 16, 24, 32}));
+    widths.component = ReadWidth(dict, "BitsPerComponent", Widths({1, 2, 4, 8, 12, 16}));
+    return widths;
+}
+
+GOMeshImp::GOMeshImp(const GAObject& object, bool hasFlags) : GOShadingImp(object.ToStream()), hasFlags_(hasFlags) {}
+
 void GOMeshImp::Load() {
     if (loaded_) return;
-    bitsPerCoordinate_ = ReadWidth("BitsPerCoordinate", Widths({1, 2, 4, 8, 12, 16, 24, 32}));
-    bitsPerComponent_ = ReadWidth("BitsPerComponent", Widths({1, 2, 4, 8, 12, 16}));
-    if (hasFlags_) bitsPerFlag_ = ReadWidth("BitsPerFlag", Widths({2, 4, 8}));
+    widths_ = GOReadMeshWidths(GetDict(), hasFlags_);
     decode_ = GOReadNumbers(GetDict().GetArray(GNameKey("Decode")));
     numbersPerColor_ = GetFunctions().IsEmpty() ? GetColorSpace()->GetComponentCount() : 1;
     if (decode_.GetCount() < 4 + 2 * int64_t{numbersPerColor_}) throw GAExWrongObjectType();
@@ -73,18 +79,18 @@ double GOMeshImp::ReadNumber(GBitReader& reader, int32_t bits, int32_t range) co
 // Flags have values up to 3, however wide they are.
 uint32_t GOMeshImp::ReadFlag(GBitReader& reader) const {
     uint32_t flag;
-    reader.Read(bitsPerFlag_, flag);
+    reader.Read(widths_.flag, flag);
     return flag & 3;
 }
 
 GPoint GOMeshImp::ReadPoint(GBitReader& reader) const {
-    const double x = ReadNumber(reader, bitsPerCoordinate_, 0);
-    return {x, ReadNumber(reader, bitsPerCoordinate_, 1)};
+    const double x = ReadNumber(reader, widths_.coordinate, 0);
+    return {x, ReadNumber(reader, widths_.coordinate, 1)};
 }
 
 GArray<double> GOMeshImp::ReadColor(GBitReader& reader) const {
     GArray<double> color;
-    for (int32_t i = 0; i < numbersPerColor_; ++i) color.Append(ReadNumber(reader, bitsPerComponent_, 2 + i));
+    for (int32_t i = 0; i < numbersPerColor_; ++i) color.Append(ReadNumber(reader, widths_.component, 2 + i));
     return color;
 }
 

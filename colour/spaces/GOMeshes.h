@@ -3,7 +3,15 @@
 #include "colour/spaces/GOShadingImp.h"
 #include "foundation/GBuffer.h"
 
+class GADict;
 class GBitReader;
+
+// How many bits the numbers of a mesh have.
+struct GOMeshWidths {
+    int32_t flag = 0, coordinate = 0, component = 0;
+};
+// Throws GAExWrongObjectType for widths that PDF doesn't know.
+GOMeshWidths GOReadMeshWidths(const GADict& dict, bool hasFlags);
 
 // Shadings whose geometry stands in a stream: triangles or patches with a colour at each corner.
 //
@@ -33,11 +41,10 @@ class GOMeshImp : public GOShadingImp {
 
   private:
     double ReadNumber(GBitReader& reader, int32_t bits, int32_t range) const;
-    int32_t ReadWidth(const char* key, uint64_t allowed) const;
 
     const bool hasFlags_;
     bool loaded_ = false;
-    int32_t bitsPerFlag_ = 0, bitsPerCoordinate_ = 0, bitsPerComponent_ = 0;
+    GOMeshWidths widths_;
     int32_t numbersPerColor_ = 0;
     GArray<double> decode_;
     GBuffer data_;
