@@ -1,9 +1,7 @@
 #include "model/content/GOTextState.h"
 
-#include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/resources/GOFontResource.h"
-#include "visitors/GOVisitor.h"
 
 GOTextState::GOTextState() = default;
 GOTextState::~GOTextState() = default;
@@ -31,8 +29,4 @@ GOFontResource* GOTextState::GetFont() const {
 
 void GOTextState::SetFont(GOFontResource* font) {
     font_ = font;
-}
-
-void GOTextState::AcceptFont(GOVisitor& visitor) const {
-    visitor.GetProcessingStrategy().ProcessResourceOnce(font_.Get(), visitor);
 }

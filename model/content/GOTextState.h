@@ -5,7 +5,6 @@
 
 class GOCloneStrategy;
 class GOFontResource;
-class GOVisitor;
 
 // The text parameters of a graphics state. The way text is painted is part of the line state.
 class GOTextState : public GRefCount, public GFastAllocatable {
@@ -33,8 +32,6 @@ class GOTextState : public GRefCount, public GFastAllocatable {
     void SetHorizontalScaling(double scaling) { horizontalScaling_ = scaling; }
     void SetLeading(double leading) { leading_ = leading; }
     void SetTextRise(double rise) { textRise_ = rise; }
-
-    void AcceptFont(GOVisitor& visitor) const;
 
   private:
     GSharedObject<GOFontResource> font_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "fonts/formats/GFEncodingSimple.h"
 #include "foundation/GBuffer.h"
 #include "foundation/GCharCode.h"
 #include "foundation/GException.h"
@@ -8,8 +9,8 @@
 #include "model/resources/GOType0FontResource.h"
 #include "pdf/objects/GANull.h"
 
-// Fonts for tests of text. Every glyph is 600 wide and 700 high. The composite one has codes of two bytes, which are
-// their own CIDs; written vertically, glyphs hang by (300, 880) and go down by 1000.
+// Fonts for tests of text. Every glyph is 600 wide, unless told otherwise, and 700 high. The composite one has codes of
+// two bytes, which are their own CIDs; written vertically, glyphs hang by (300, 880) and go down by 1000.
 template <class Base>
 class GTestFontBase : public Base {
   public:
@@ -36,10 +37,22 @@ class GTestFontBase : public Base {
 
 class GTestSimpleFont : public GTestFontBase<GOSimpleFontResource> {
   public:
-    void GetCodeMetrics(uint8_t, double& width, GRect& box) override {
-        width = 600;
-        box = {0, 0, 600, 700};
+    // With the name of an encoding, texts in this font have characters.
+    explicit GTestSimpleFont(const char* encoding = nullptr, double width = 600) : width_(width) {
+        if (!encoding) return;
+        encoding_ = GMakeShared<GFEncodingSimple>();
+        encoding_->SetBaseEncoding(encoding);
     }
+
+    GFEncoding* GetEncoding() override { return encoding_.Get(); }
+    void GetCodeMetrics(uint8_t, double& width, GRect& box) override {
+        width = width_;
+        box = {0, 0, width_, 700};
+    }
+
+  private:
+    GSharedObject<GFEncodingSimple> encoding_;
+    const double width_;
 };
 
 class GTestCompositeFont : public GTestFontBase<GOType0FontResource> {
