@@ -5,6 +5,7 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/GString.h"
+#include "model/resources/GOFontManager.h"
 #include "model/resources/GOFontNames.h"
 #include "pdf/objects/GAName.h"
 #include "pdf/objects/GAStream.h"
@@ -28,14 +29,18 @@ bool LoadEmbedded(const GADict& dict, const GString& name, GFFont& font) {
     return false;
 }
 
-// The kinds in which a font of one kind may be installed, the closest first.
-bool FindInstalled(const GString& name, GOFontKind kind, GFFont& font) {
-    GOObjectFactory& factory = *GOObjectFactory::Get();
-    if (factory.FindInstalledFont(name, kind, font)) return true;
-    for (GOFontKind other : {GOFontKind::TrueType, GOFontKind::Type1, GOFontKind::Type0CFF}) {
-        if (other != kind && factory.FindInstalledFont(name, other, font)) return true;
-    }
-    return false;
+bool FindByName(const GString& name, GFFont& font) {
+    GFParsedStream found;
+    if (!GOFontManager::Get()->GetParsedStreamManager().Find(name, GFKinds::Get().font, found, true)) return false;
+    if (GFFont::IsCompatible(found)) font = GFFont(found);
+    return !font.IsEmpty();
+}
+
+// In whatever format.
+bool FindInstalled(const GString& name, GFFont& font) {
+    if (FindByName(name, font)) return true;
+    const std::vector<GString> aliases = GOGetFontAliases(name);
+    return std::any_of(aliases.begin(), aliases.end(), [&](const GString& alias) { return FindByName(alias, font); });
 }
 
 bool Mentions(const std::string& name, std::initializer_list<const char*> words) {
@@ -83,7 +88,10 @@ GOLoadedFont GOLoadFont(const GADict& dict, GOFontKind kind) {
     GOLoadedFont loaded;
     const GString name = GODecodeFontName(GOGetFontName(dict, true));
     loaded.isEmbedded = LoadEmbedded(dict, name, loaded.font);
-    if (loaded.isEmbedded || (!name.IsEmpty() && FindInstalled(name, kind, loaded.font))) return loaded;
-    FindInstalled(ChooseStandardFont(dict), GOFontKind::Type1, loaded.font);
+    if (loaded.isEmbedded || (!name.IsEmpty() && FindInstalled(name, loaded.font))) return loaded;
+    if (kind == GOFontKind::MultipleMaster && GOObjectFactory::Get()->FindInstalledFont(name, kind, loaded.font)) {
+        return loaded;
+    }
+    FindInstalled(ChooseStandardFont(dict), loaded.font);
     return loaded;
 }
