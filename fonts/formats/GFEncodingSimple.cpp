@@ -165,7 +165,7 @@ void GFEncodingSimple::GetCodespaceRanges(GArray<GCharCodeRange>& ranges) const 
 }
 
 bool GFEncodingSimple::GetGID(const GCharCode& code, int32_t& gid) {
-    if (glyphEncoding_) return glyphEncoding_->GetGID(code, gid);
+    if (glyphEncoding_ && glyphEncoding_->GetGID(code, gid)) return true;
     if (code.GetLength() != 1 || !HasFont()) return false;
     auto byte = static_cast<uint8_t>(code.GetValue());
     if (const GBuffer* name = differences_.Find(byte)) return FindByName(*name, gid);
@@ -202,7 +202,6 @@ bool GFEncodingSimple::FindBuiltIn(uint8_t code, int32_t& gid) {
 }
 
 bool GFEncodingSimple::GetCodeForGID(int32_t gid, GCharCode& code) {
-    if (glyphEncoding_) return glyphEncoding_->GetCodeForGID(gid, code);
     if (gid < 0 || !HasFont()) return false;
     if (!codesByGID_) {
         codesByGID_.emplace();

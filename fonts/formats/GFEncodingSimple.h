@@ -94,7 +94,7 @@ class GFEncodingSimple : public GFEncoding {
 
     GBuffer baseEncodingName_ = GBuffer::Borrow("WinAnsiEncoding");
     GFDifferences differences_;
-    GSharedObject<GFEncodingSimple> glyphEncoding_;  // answers for all glyphs when present
+    GSharedObject<GFEncodingSimple> glyphEncoding_;  // asked first for every glyph
     int32_t charmapKind_ = 2;
     Fallback fallback_ = Fallback::kNone;
     bool hidesMissingGlyphs_ = false;

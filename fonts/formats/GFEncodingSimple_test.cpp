@@ -81,6 +81,8 @@ TEST(GFEncodingSimple, ChoosesTheBaseEncoding) {
 }
 
 TEST(GFEncodingSimple, FindsGlyphs) {
+    GFDifferences aIsC;
+    aIsC.Put('a', "C");
     struct {
         const char* what;
         GFFont font;
@@ -90,14 +92,13 @@ TEST(GFEncodingSimple, FindsGlyphs) {
         const char* glyphs;  // of "ABa"
     } cases[] = {
         {"by name", OpenLatinFont(), false, "WinAnsiEncoding", {}, "12-"},
-        {"by another name", OpenLatinFont(), false, "WinAnsiEncoding", {}, "12-"},
+        {"by another name", OpenLatinFont(), false, "WinAnsiEncoding", aIsC, "123"},
         {"by code", OpenSymbolFont(), true, "", {}, "12-"},
         {"by code, whatever the PDF says", OpenSymbolFont(), true, "WinAnsiEncoding", {}, "12-"},
+        {"by name, since the font has no such code", OpenLatinFont(), true, "", aIsC, "123"},
         {"by name, though the font has no symbols", OpenLatinFont(), true, "", {}, "12-"},
         {"by code, though the font has no names", OpenSymbolFont(), false, "WinAnsiEncoding", {}, "12-"},
     };
-    cases[1].differences.Put('a', "C");
-    cases[1].glyphs = "123";
     for (const auto& test : cases) {
         GFSimpleFontDescription description;
         description.isEmbedded = true;

@@ -33,15 +33,17 @@ double SideOf(GOFontResource& font, const GCharCode& code) {
     GFGlyph glyph;
     return font.FillGlyph(code, glyph) ? glyph.GetBBox().x1 : -1;
 }
-double SideOf(GOFontResource& font, char code) { return SideOf(font, GCharCode(static_cast<uint8_t>(code))); }
+double SideOf(GOFontResource& font, char code) {
+    return SideOf(font, GCharCode(static_cast<uint8_t>(code)));
+}
 
 TEST(GOFontResourceTest, DrawsWithEmbeddedFonts) {
     const std::string descriptor = "/FontDescriptor << /Flags 4 /FontFile2 20 0 R /Ascent 800 /Descent -200 >> ";
-    GTestDocument document(GMakePageText(
-        "", "/Font << /F 10 0 R /G 11 0 R >>",
-        "10 0 obj << /Subtype /TrueType /BaseFont /X /FirstChar 65 /Widths [500 (x)] " + descriptor + ">> endobj\n" +
-            "11 0 obj << /Subtype /Type1 /Encoding << /Differences [1 /A 300 /B] >> " + descriptor + ">> endobj\n" +
-            MakeFontFile(20, 1)));
+    GTestDocument document(
+        GMakePageText("", "/Font << /F 10 0 R /G 11 0 R >>",
+                      "10 0 obj << /Subtype /TrueType /BaseFont /X /FirstChar 65 /Widths [500 (x)] " + descriptor +
+                          ">> endobj\n" + "11 0 obj << /Subtype /Type1 /Encoding << /Differences [1 /A 300 /B] >> " +
+                          descriptor + ">> endobj\n" + MakeFontFile(20, 1)));
     GOFontResource& font = GetFont(document);
     EXPECT_EQ(SideOf(font, 'B'), 200);
     EXPECT_EQ(SideOf(font, 'x'), 0);
@@ -60,13 +62,13 @@ TEST(GOFontResourceTest, DrawsWithEmbeddedFonts) {
 }
 
 TEST(GOFontResourceTest, DrawsWithCompositeFonts) {
-    GTestDocument document(GMakePageText(
-        "", "/Font << /F 10 0 R >>",
-        "10 0 obj << /Subtype /Type0 /Encoding /Identity-V /DescendantFonts [11 0 R] >> endobj\n"
-        "11 0 obj << /Subtype /CIDFontType2 /CIDToGIDMap 12 0 R /FontDescriptor << /FontFile2 20 0 R >>\n"
-        "    /DW 700 /W [5 [510 520] 1 2 300] /DW2 [800 -900] /W2 [2 2 -950 250 700] >> endobj\n"
-        "12 0 obj << /Filter /ASCIIHexDecode /Length @ >> stream\n0000 0003 0002>\nendstream endobj\n" +
-            MakeFontFile(20, 1)));
+    GTestDocument document(
+        GMakePageText("", "/Font << /F 10 0 R >>",
+                      "10 0 obj << /Subtype /Type0 /Encoding /Identity-V /DescendantFonts [11 0 R] >> endobj\n"
+                      "11 0 obj << /Subtype /CIDFontType2 /CIDToGIDMap 12 0 R /FontDescriptor << /FontFile2 20 0 R >>\n"
+                      "    /DW 700 /W [5 [510 520] 1 2 300] /DW2 [800 -900] /W2 [2 2 -950 250 700] >> endobj\n"
+                      "12 0 obj << /Filter /ASCIIHexDecode /Length @ >> stream\n0000 0003 0002>\nendstream endobj\n" +
+                          MakeFontFile(20, 1)));
     auto& font = static_cast<GOType0FontResource&>(GetFont(document));
     EXPECT_EQ(font.GetWritingMode(), 1);
     EXPECT_EQ(SideOf(font, GCharCode(1, 2)), 300);
@@ -75,7 +77,8 @@ TEST(GOFontResourceTest, DrawsWithCompositeFonts) {
     struct {
         int32_t cid;
         double width, displacement, x, y;
-    } cases[] = {{0, 700, -900, 350, 800}, {2, 300, -950, 250, 700}, {6, 520, -900, 260, 800}, {7, 700, -900, 350, 800}};
+    } cases[] = {
+        {0, 700, -900, 350, 800}, {2, 300, -950, 250, 700}, {6, 520, -900, 260, 800}, {7, 700, -900, 350, 800}};
     for (const auto& test : cases) {
         double width = 0, x = 0, y = 0;
         GRect box;
@@ -119,7 +122,7 @@ TEST(GOFontResourceTest, DrawsGlyphsThatArePageContent) {
     font.GetGlyphBox(2, box);
     EXPECT_EQ(box, (GRect{2, 3, 6, 8}));
     EXPECT_EQ(font.GetGlyphContent(4), nullptr);
-    EXPECT_EQ(font.GetGlyphContent('a'), nullptr);
+    EXPECT_EQ(font.GetGlyphContent('x'), nullptr);
 
     GOType3GlyphContent& insideItself = *font.GetGlyphContent(3);
     font.GetGlyphBox(3, box);
@@ -130,10 +133,10 @@ TEST(GOFontResourceTest, DrawsGlyphsThatArePageContent) {
 // Letters, Greek and dingbats: each font has the glyph of its own encoding, not just any.
 TEST(GOFontResourceTest, FindsTheStandardFonts) {
     const std::pair<const char*, double> advances[] = {
-        {"Helvetica", 556},      {"Helvetica-Bold", 556},    {"Helvetica-Oblique", 556}, {"Helvetica-BoldOblique", 556},
-        {"Times-Roman", 444},    {"Times-Bold", 500},        {"Times-Italic", 500},      {"Times-BoldItalic", 500},
-        {"Courier", 600},        {"Courier-Bold", 600},      {"Courier-Oblique", 600},   {"Courier-BoldOblique", 600},
-        {"Symbol", 631},         {"ZapfDingbats", 789},      {"ABCDEF+Arial,Bold", 556}, {"NobodyKnowsThisSerif", 444},
+        {"Helvetica", 556},   {"Helvetica-Bold", 556}, {"Helvetica-Oblique", 556}, {"Helvetica-BoldOblique", 556},
+        {"Times-Roman", 444}, {"Times-Bold", 500},     {"Times-Italic", 500},      {"Times-BoldItalic", 500},
+        {"Courier", 600},     {"Courier-Bold", 600},   {"Courier-Oblique", 600},   {"Courier-BoldOblique", 600},
+        {"Symbol", 631},      {"ZapfDingbats", 789},   {"ABCDEF+Arial,Bold", 556}, {"NobodyKnowsThisSerif", 444},
     };
     std::string names, fonts;
     for (size_t i = 0; i < std::size(advances); ++i) {

@@ -58,6 +58,12 @@ void GOType3FontResource::ResetFont() {
     widths_.reset();
 }
 
+// A glyph with text may hold this very font, and the font holds its glyphs.
+void GOType3FontResource::ResetState() {
+    ResetFont();
+    const auto glyphs = std::move(glyphs_);
+}
+
 GFEncodingSimple& GOType3FontResource::GetSimpleEncoding() {
     if (!encoding_) {
         encoding_ = new GFEncodingSimple;

@@ -68,6 +68,7 @@ class GOType3FontResource : public GOFontResourceBase<GOSimpleFontResource>, pub
 
     GFEncoding* GetEncoding() override;
     void ResetFont() override;
+    void ResetState() override;
     void GetFontMatrix(GMatrix& matrix) override { matrix = matrix_; }
     double GetMHeight() override;
     int32_t GetGlyphID(const GCharCode&) override { return -1; }
