@@ -52,13 +52,11 @@ TEST(GOFormTest, EndsWhereFormsMultiply) {
     EXPECT_EQ(Count(tree, "7 7 re"), 1);
 }
 
-TEST(GOFormTest, ShowsWhatStandsBeforeAFailure) {
+TEST(GOFormTest, ShowsWhatStandsAroundAFailure) {
     GTestDocument document(
         GMakePageText("/A Do 0 0 1 1 re f", "/XObject << /A 10 0 R >>", MakeForm(10, "0 0 2 2 re f foo 0 0 3 3 re f")));
     const std::string tree = GPrintPage(*document);
-    EXPECT_EQ(Count(tree, "1 1 re"), 1);
-    EXPECT_EQ(Count(tree, "2 2 re"), 1);
-    EXPECT_EQ(Count(tree, "3 3 re"), 0);
+    for (const char* rect : {"1 1 re", "2 2 re", "3 3 re"}) EXPECT_EQ(Count(tree, rect), 1) << rect;
 }
 
 TEST(GOFormTest, ChangesOneUseAlone) {
