@@ -8,6 +8,7 @@
 #include "colour/spaces/GOTilingColorSpace.h"
 #include "colour/spaces/GTestColors.h"
 #include "model/document/GOCloneStrategy.h"
+#include "model/resources/GOImageChainingFilter.h"
 
 namespace {
 
@@ -107,6 +108,27 @@ TEST(IndexedSpace, TakesAnotherPalette) {
     space.SetLookup(GAString(object.Get().GetDoc(), GBuffer("\xff\0\0\0\xff\0\0\0\xff?", 10), GAStorage::Direct));
     EXPECT_EQ(space.GetHival(), 2);
     EXPECT_EQ(GPrintNumbers(space.GetColors()), "1 0 0 0 1 0 0 0 1");
+}
+
+// Turns red, green and blue around.
+class Turned : public GOImageChainingFilter {
+  public:
+    bool ReadPixels(GArray<double>& out, int32_t count) override {
+        if (!GOImageChainingFilter::ReadPixels(out, count)) return false;
+        for (int32_t i = 0; i < out.GetCount(); i += 3) std::swap(out[i], out[i + 2]);
+        return true;
+    }
+    bool KeepsSampleValues() const override { return false; }
+};
+
+TEST(IndexedSpace, GoesThroughImageFilters) {
+    GTestObject object("[/Indexed /DeviceRGB 1 <ff000000ff00>]");
+    auto& space = static_cast<GOIndexedSpace&>(*object.GetSpace());
+    GOImageChainingFilter nothing;
+    EXPECT_EQ(space.CreateFromImage(nothing), nullptr);
+    Turned turned;
+    const auto& result = static_cast<const GOIndexedSpace&>(*space.CreateFromImage(turned));
+    EXPECT_EQ(GPrintNumbers(result.GetColors()), "0 0 1 0 1 0");
 }
 
 // Every place that names an ink changes, and names can be exchanged.

@@ -66,8 +66,9 @@ class GOIndexedSpace : public GOUniformColorSpace {
     // The colour of an index, or of the nearest one that there is.
     GOColorNValue GetLookupColor(int32_t index) const;
 
-    // The palette as a filter's output, in the filter's colour space; null when the filter changes nothing.
-    GOColorSpaceResource* CreateFromImage(std::unique_ptr<GOImageChainingFilter> filter);
+    // The same palette after a filter that converts images, as a new space over the filter's colour space. Null when
+    // the filter changes nothing. The filter gets a new source.
+    GOColorSpaceResource* CreateFromImage(GOImageChainingFilter& filter);
 
   protected:
     void ForgetDerived() override;
