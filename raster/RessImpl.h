@@ -58,6 +58,65 @@ class RessImpl : public GRefCount {
     RessBounds bounds_;
 };
 
+class RessImpl_MRess;
+
+// Exactly its bounds.
+class RessImpl_Rect : public RessImpl {
+  public:
+    explicit RessImpl_Rect(const RessBounds& rectangle) { bounds_ = rectangle; }
+
+    bool IsEqual(const RessImpl& other) const override;
+    int32_t GetComplexity() const override { return 1; }
+    void GetRowSpans(int32_t y, std::vector<RessSpan>& out) const override;
+    bool Contains(int32_t x, int32_t y) const override;
+    int64_t GetArea() const override;
+
+    bool Intersects(const RessImpl& other) const override;
+    RessPtr Intersect(const RessImpl& other) const override;
+    RessPtr Unite(const RessImpl& other) const override;
+    RessPtr Subtract(const RessImpl& other, bool fromOverlapTop) const override;
+    RessPtr ExclusiveOr(const RessImpl& other) const override;
+
+    void Translate(int32_t dx, int32_t dy) override;
+};
+
+// Bands of rows with equal spans. Row k says where band k begins and which is its first span; the next row ends both,
+// so there is one row more than there are bands. The spans of a band are sorted and don't overlap; a band may be empty.
+class RessImpl_MRess : public RessImpl {
+  public:
+    RessImpl_MRess(std::vector<RessRow> rows, std::vector<RessSpan> spans);
+    explicit RessImpl_MRess(const RessImpl_Rect& rectangle);
+
+    const std::vector<RessRow>& GetRows() const { return rows_; }
+    const std::vector<RessSpan>& GetSpans() const { return spans_; }
+
+    bool IsEqual(const RessImpl& other) const override;
+    int32_t GetComplexity() const override { return static_cast<int32_t>(spans_.size() / 100); }
+    void GetRowSpans(int32_t y, std::vector<RessSpan>& out) const override;
+    bool Contains(int32_t x, int32_t y) const override;
+    int64_t GetArea() const override;
+
+    bool Intersects(const RessImpl& other) const override;
+    RessPtr Intersect(const RessImpl& other) const override;
+    RessPtr Unite(const RessImpl& other) const override;
+    RessPtr Subtract(const RessImpl& other, bool fromOverlapTop) const override;
+    RessPtr ExclusiveOr(const RessImpl& other) const override;
+
+    void Translate(int32_t dx, int32_t dy) override;
+    // Closes the hairline cracks between shapes that were united: gaps of one pixel in a row, and gaps in a row of its
+    // own height 1 that neither neighbour has.
+    void CloseGaps() override;
+
+  private:
+    const RessSpan* SpansOf(size_t band) const { return spans_.data() + rows_[band].firstSpan; }
+    const RessSpan* SpansAt(int32_t y, const RessSpan*& end) const;
+    void CloseGapsInRows();
+    void UpdateBounds();
+
+    std::vector<RessRow> rows_;
+    std::vector<RessSpan> spans_;
+};
+
 }  // namespace Private
 
 RessPtr MakeRectRegion(const RessBounds& rectangle);
