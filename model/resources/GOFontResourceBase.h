@@ -12,6 +12,7 @@
 #include "model/resources/GOFontLoader.h"
 #include "model/resources/GOFontNames.h"
 #include "model/resources/GOFontResource.h"
+#include "model/resources/GOFontResourceContext.h"
 #include "visitors/GOVisitGuard.h"
 
 enum GOFontError : int32_t { kGONoFont = 1114001, kGONoEncoding = 1114002 };
@@ -40,7 +41,10 @@ class GOFontResourceBase : public Base {
 
     bool HasFont() override { return !Load().font.IsEmpty(); }
     GFFont& GetFont() override {
-        if (!HasFont()) throw GOSimpleException(kGONoFont);
+        if (!HasFont()) {
+            const GOPushFontResourceContext context(*this);
+            throw GOSimpleException(kGONoFont);
+        }
         return loaded_->font;
     }
     void ResetFont() override { loaded_.reset(); }

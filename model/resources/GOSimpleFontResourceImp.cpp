@@ -39,7 +39,10 @@ void GOSimpleFontResourceImp::ResetFont() {
 
 GFEncoding* GOSimpleFontResourceImp::GetEncoding() {
     Load();
-    if (!encoding_) throw GOSimpleException(kGONoEncoding);
+    if (!encoding_) {
+        const GOPushFontResourceContext context(*this);
+        throw GOSimpleException(kGONoEncoding);
+    }
     if (!knowsUnicode_) encoding_->SetToUnicode(GOLoadToUnicode(GetDict()));
     knowsUnicode_ = true;
     return encoding_.Get();
