@@ -101,6 +101,11 @@ TEST(ColorSpace, TellsSpacesApart) {
     EXPECT_TRUE(get(4)->IsSameSpace(*GOObjectFactory::Get()->GetDeviceGray()));
 }
 
+TEST(IndexedSpace, GivesImagesWhatAShortPaletteHas) {
+    GTestObject object("[/Indexed /DeviceRGB 1 <ff000000ff>]");
+    EXPECT_EQ(GPrintNumbers(static_cast<GOIndexedSpace&>(*object.GetSpace()).GetColors()), "1 0 0 0 1 0");
+}
+
 TEST(IndexedSpace, TakesAnotherPalette) {
     GTestObject object("[/Indexed /DeviceRGB 0 <000000>]");
     auto& space = static_cast<GOIndexedSpace&>(*object.GetSpace());

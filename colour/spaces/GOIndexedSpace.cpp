@@ -102,22 +102,22 @@ static GBuffer ReadLookup(const GAObject& lookup, int64_t limit, int32_t errorCo
     return bytes;
 }
 
-void GOIndexedSpace::ReadColors(const GOColorSpaceResource& base) const {
+bool GOIndexedSpace::ReadColors(const GOColorSpaceResource& base) const {
     const int64_t count = int64_t{GetHival()} + 1;
     GODecodeRanges ranges;
     const int32_t components = base.GetDefaultDecode(ranges);
     if (count < 1 || count > kMaxIndexedColors) throw GOSimpleException(kGOColorTableNotRead);
     const int64_t size = count * components;
     const GBuffer bytes = ReadLookup(GetLookup(), size, kGOColorTableNotRead);
-    if (bytes.GetLength() < size) throw GOSimpleException(kGOColorTableNotRead);
 
     GArray<double> colors;
     colors.Reserve(static_cast<int32_t>(size));
     for (int32_t i = 0; i < size; ++i) {
         const auto [low, high] = ranges[i % components];
-        colors.Append(bytes[i] * ((high - low) / 255) + low);
+        colors.Append((i < bytes.GetLength() ? bytes[i] : 0) * ((high - low) / 255) + low);
     }
     colors_ = std::move(colors);
+    return bytes.GetLength() >= size;
 }
 
 // A table that can't be read is asked for by every pixel.
@@ -125,8 +125,7 @@ const GArray<double>& GOIndexedSpace::GetColors() const {
     if (table_ == Table::Unread) {
         const GOColorSpaceResource& base = *GetBaseSpace();
         table_ = Table::Bad;
-        ReadColors(base);
-        table_ = Table::Read;
+        table_ = ReadColors(base) ? Table::Whole : Table::Short;
     }
     if (table_ == Table::Bad) throw GOSimpleException(kGOColorTableNotRead);
     return colors_;
@@ -134,6 +133,7 @@ const GArray<double>& GOIndexedSpace::GetColors() const {
 
 GOColorNValue GOIndexedSpace::GetLookupColor(int32_t index) const {
     const GArray<double>& colors = GetColors();
+    if (table_ == Table::Short) throw GOSimpleException(kGOColorTableNotRead);
     const int32_t components = colors.GetCount() / (GetHival() + 1);
     GArray<double> color;
     color.AppendRange(colors.GetData() + std::clamp(index, 0, GetHival()) * components, components);

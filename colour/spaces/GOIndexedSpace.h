@@ -61,9 +61,10 @@ class GOIndexedSpace : public GOUniformColorSpace {
     virtual void SetLookup(const GAObject& lookup);
     virtual void SetLookupData(GInStream& data);
 
-    // All colours, one after the other, in the base space's components. Throws 1112026 when the lookup holds fewer.
+    // All colours, one after the other, in the base space's components. What a lookup lacks is taken for zeros: an image
+    // seldom needs the last colours, and isn't to be lost for them. Throws 1112026 for what is no lookup.
     const GArray<double>& GetColors() const;
-    // The colour of an index, or of the nearest one that there is.
+    // The colour of an index, or of the nearest one that there is. A short lookup throws 1112026 too.
     GOColorNValue GetLookupColor(int32_t index) const;
 
     // The same palette after a filter that converts images, as a new space over the filter's colour space. Null when
@@ -74,9 +75,10 @@ class GOIndexedSpace : public GOUniformColorSpace {
     void ForgetDerived() override;
 
   private:
-    enum class Table { Unread, Read, Bad };
+    enum class Table { Unread, Whole, Short, Bad };
 
-    void ReadColors(const GOColorSpaceResource& base) const;
+    // Whether the lookup held them all.
+    bool ReadColors(const GOColorSpaceResource& base) const;
 
     mutable GSharedObject<GOColorSpaceResource> base_;
     mutable int32_t hival_ = -1;  // below 0 until it is read
