@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "colour/spaces/GOIndexedSpace.h"
 #include "filters/GBitExpander.h"
@@ -9,6 +10,9 @@
 #include "model/resources/GOImageInterface.h"
 
 namespace {
+
+// A colour of the palette is copied with one instruction, which takes with it what follows.
+constexpr size_t kCopied = 4;
 
 bool IsIndexed(const GOImageInterface& image) {
     if (image.IsImageMask()) return false;
@@ -97,6 +101,7 @@ void GOImageSamples::SetUpPalette(const GOIndexedSpace& indexed, const GArray<do
         }
         if (!colorKey_.empty()) palette_.push_back(IsKeyed(&raw) ? 0 : 0xff);
     }
+    palette_.resize(palette_.size() + kCopied);
 }
 
 // All components follow from the one bit.
@@ -127,7 +132,7 @@ const uint8_t* GOImageSamples::Read() {
     if (!row || direct_) return row;
     const int32_t bits = rows_.GetBitsPerComponent();
     const int32_t count = rows_.GetRowWidth() * rows_.GetComponentCount();
-    made_.resize(static_cast<size_t>(rows_.GetRowWidth()) * ranges_.size() * (form_ == Form::Words ? 2 : 1));
+    made_.resize(static_cast<size_t>(rows_.GetRowWidth()) * ranges_.size() * (form_ == Form::Words ? 2 : 1) + kCopied);
     if (bits == 8) {
         Make(row);
     } else if (bits < 8) {
@@ -152,8 +157,10 @@ void GOImageSamples::Make(const Raw* raw) {
     const size_t count = ranges_.size();
     if (!palette_.empty()) {
         uint8_t* out = made_.data();
-        for (int32_t x = 0; x < rows_.GetRowWidth(); ++x, raw += stored) {
-            out = std::copy_n(palette_.data() + *raw * count, count, out);
+        for (int32_t x = 0; x < rows_.GetRowWidth(); ++x, raw += stored, out += count) {
+            const uint8_t* const color = palette_.data() + *raw * count;
+            std::memcpy(out, color, kCopied);
+            if (count > kCopied) std::copy(color + kCopied, color + count, out + kCopied);
         }
         return;
     }

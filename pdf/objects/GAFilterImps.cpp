@@ -24,6 +24,7 @@
 #include "foundation/GMemoryInStream.h"
 #include "pdf/objects/GADoc.h"
 #include "pdf/objects/GANativeJPXDecodeStream.h"
+#include "pdf/objects/GANativeJPXEncodeStream.h"
 #include "pdf/objects/GAValues.h"
 
 namespace {
@@ -367,8 +368,20 @@ void GAJPXFilterImp::SetColorSpace(int32_t code, const GBuffer& iccProfile) {
     _iccProfile = iccProfile;
 }
 
-std::unique_ptr<GInStream> GAJPXFilterImp::NewEncodeStream(GStreamSource) {
-    throw GSimpleException(kErrorInvalidData);
+std::unique_ptr<GInStream> GAJPXFilterImp::NewEncodeStream(GStreamSource source) {
+    if (_width < 1 || _height < 1 || _components < 1 || _bitsPerComponent < 1) {
+        throw GSimpleException(kErrorInvalidDataToEncode);
+    }
+    GJPXHeader header;
+    header.width = static_cast<uint32_t>(_width);
+    header.height = static_cast<uint32_t>(_height);
+    header.components = static_cast<uint16_t>(_components);
+    header.bitDepth = static_cast<uint8_t>(_bitsPerComponent);
+    header.SetColorSpecs(_colorSpace, _iccProfile);
+    GJPXEncodeParams params;
+    params.Init(_rate);
+    params.lossy = !_lossless;
+    return std::make_unique<GANativeJPXEncodeStream>(std::move(source), header, params);
 }
 
 std::unique_ptr<GInStream> GAJPXFilterImp::NewDecodeStream(GStreamSource source) {

@@ -1,7 +1,5 @@
 #include "pdf/objects/GANativeJPXDecodeStream.h"
 
-#include <openjpeg.h>
-
 #include <algorithm>
 #include <bit>
 #include <string_view>
@@ -11,63 +9,13 @@
 #include "filters/GJPXParser.h"
 #include "foundation/GException.h"
 #include "foundation/GGuards.h"
-#include "foundation/GMemoryInStream.h"
+#include "pdf/objects/GOpenJPEG.h"
 
 namespace {
 
 // Code streams begin with these two markers, whatever stands around them.
 constexpr std::string_view kStartOfCodeStream = "\xff\x4f\xff\x51";
 constexpr int32_t kMaxBits = 16;
-
-template <auto destroy>
-struct Deleter {
-    template <class T>
-    void operator()(T* object) const {
-        destroy(object);
-    }
-};
-using Codec = std::unique_ptr<opj_codec_t, Deleter<opj_destroy_codec>>;
-using Stream = std::unique_ptr<opj_stream_t, Deleter<opj_stream_destroy>>;
-using Picture = std::unique_ptr<opj_image_t, Deleter<opj_image_destroy>>;
-
-// The bytes from which OpenJPEG reads through its callbacks.
-struct Source {
-    const GBuffer& data;
-    int64_t position = 0;
-
-    static Source& Get(void* self) { return *static_cast<Source*>(self); }
-
-    static OPJ_SIZE_T Read(void* out, OPJ_SIZE_T count, void* self) {
-        Source& source = Get(self);
-        const int64_t rest = source.data.GetLength() - source.position;
-        if (rest <= 0) return static_cast<OPJ_SIZE_T>(-1);
-        const int64_t taken = std::min(static_cast<int64_t>(count), rest);
-        std::copy_n(source.data.GetData() + source.position, taken, static_cast<char*>(out));
-        source.position += taken;
-        return static_cast<OPJ_SIZE_T>(taken);
-    }
-    static OPJ_OFF_T Skip(OPJ_OFF_T count, void* self) {
-        Source& source = Get(self);
-        return Seek(source.position + count, self) ? count : -1;
-    }
-    static OPJ_BOOL Seek(OPJ_OFF_T position, void* self) {
-        Source& source = Get(self);
-        if (position < 0 || position > source.data.GetLength()) return OPJ_FALSE;
-        source.position = position;
-        return OPJ_TRUE;
-    }
-};
-
-Stream OpenSource(Source& source) {
-    Stream stream(opj_stream_default_create(OPJ_TRUE));
-    if (!stream) throw GMemoryException();
-    opj_stream_set_user_data(stream.get(), &source, nullptr);
-    opj_stream_set_user_data_length(stream.get(), static_cast<OPJ_UINT64>(source.data.GetLength()));
-    opj_stream_set_read_function(stream.get(), Source::Read);
-    opj_stream_set_skip_function(stream.get(), Source::Skip);
-    opj_stream_set_seek_function(stream.get(), Source::Seek);
-    return stream;
-}
 
 // How often the image can be halved: as often as all of its components can.
 int32_t CountLevels(opj_codec_t* codec, uint32_t components) {
@@ -95,10 +43,10 @@ void CheckSize(const opj_image_t& picture, int32_t levels) {
 }
 
 // levels: the wish, and what came of it. Null when the decoder fails.
-Picture DecodePicture(const GBuffer& codeStream, int32_t& levels) {
-    Source source{codeStream};
-    const Stream stream = OpenSource(source);
-    const Codec codec(opj_create_decompress(OPJ_CODEC_J2K));
+GJPXPicture DecodePicture(GBuffer& codeStream, int32_t& levels) {
+    GJPXMemory memory(codeStream);
+    const GJPXStream stream = memory.Open(true);
+    const GJPXCodec codec(opj_create_decompress(OPJ_CODEC_J2K));
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
     if (!codec || !opj_setup_decoder(codec.get(), &parameters)) throw GMemoryException();
@@ -106,7 +54,7 @@ Picture DecodePicture(const GBuffer& codeStream, int32_t& levels) {
 
     opj_image_t* read = nullptr;
     const bool hasHeader = opj_read_header(stream.get(), codec.get(), &read);
-    Picture picture(read);
+    GJPXPicture picture(read);
     if (!hasHeader || !picture) return nullptr;
     levels = std::min(levels, CountLevels(codec.get(), picture->numcomps));
     CheckSize(*picture, levels);
@@ -122,15 +70,15 @@ Picture DecodePicture(const GBuffer& codeStream, int32_t& levels) {
 }
 
 // The decoder refuses images whose tile-parts are counted too low; a second attempt corrects the counts.
-Picture DecodeTolerantly(GBuffer& codeStream, int32_t& levels) {
-    if (Picture picture = DecodePicture(codeStream, levels)) return picture;
+GJPXPicture DecodeTolerantly(GBuffer& codeStream, int32_t& levels) {
+    if (GJPXPicture picture = DecodePicture(codeStream, levels)) return picture;
     struct Correction {
         Correction() { SetJPXTilePartCorrection(1); }
         ~Correction() { SetJPXTilePartCorrection(0); }
     } const correction;
     CorrectJPXTileParts(codeStream);
     levels = 0;
-    Picture picture = DecodePicture(codeStream, levels);
+    GJPXPicture picture = DecodePicture(codeStream, levels);
     if (!picture) throw GSimpleException(kErrorInvalidData);
     return picture;
 }
@@ -250,7 +198,7 @@ const GANativeJPXDecodeStream::Image& GANativeJPXDecodeStream::Decode() {
     if (image_) return *image_;
     auto image = std::make_shared<Image>();
     image->levels = levels_;
-    const Picture picture = DecodeTolerantly(*codeStream_, image->levels);
+    const GJPXPicture picture = DecodeTolerantly(*codeStream_, image->levels);
     image->width = static_cast<int32_t>(picture->comps[0].w);
     image->height = static_cast<int32_t>(picture->comps[0].h);
     PackSamples(*picture, header_->bitDepth, image->samples);
