@@ -7,16 +7,17 @@
 
 #include "foundation/GGuards.h"
 
-std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, int32_t reduction, int32_t from,
-                                            int32_t to) {
+std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, const GOImageRows& rows,
+                                            int32_t from, int32_t to) {
     // Less of a pixel than this is rounding.
     constexpr double kLeast = 1e-9;
     std::vector<GprImageSpan> spans;
-    const double end = static_cast<double>(size) / reduction;
-    const double perCell = 1 / (step * reduction);
+    const double reduction = rows.GetReduction(), lead = rows.GetLead() / reduction;
+    const double end = std::ceil(size / reduction), perCell = 1 / (step * reduction);
     for (int32_t cell = from; cell < to; ++cell) {
         const double a = (cell - origin) * perCell, b = a + perCell;
-        const double begin = std::clamp(std::min(a, b), 0.0, end), stop = std::clamp(std::max(a, b), 0.0, end);
+        const double begin = std::clamp(std::min(a, b), 0.0, size / reduction) + lead;
+        const double stop = std::min(std::clamp(std::max(a, b), 0.0, size / reduction) + lead, end);
         if (!(stop - begin > kLeast)) continue;
         const double first = std::floor(begin), last = std::max(std::ceil(stop) - 1, first);
         spans.push_back({cell, static_cast<int32_t>(first), static_cast<int32_t>(last),

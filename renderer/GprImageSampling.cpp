@@ -22,7 +22,7 @@ namespace {
 // An image that strays by less than this many device pixels from the rows and columns stands upright.
 constexpr double kUpright = 1.0 / 16;
 // Device pixels keep at least so many pixels of a reduced image, and cells, on each side.
-constexpr double kPixelsLeft = 2;
+constexpr double kPixelsLeft = 4;
 constexpr double kCellsPerPixel = 3;
 
 // From pixels of the image, the first at the top left, to the device.
@@ -97,10 +97,10 @@ class Sampler {
     void SampleUpright(const GMatrix& pixels, bool turned) {
         const double alongRow = turned ? pixels.b : pixels.a, alongColumn = turned ? pixels.c : pixels.d;
         if (alongRow == 0 || alongColumn == 0) return;
-        auto across = GprMakeImageSpans(turned ? pixels.f : pixels.e, alongRow, rows_.GetWidth(), rows_.GetReduction(),
+        auto across = GprMakeImageSpans(turned ? pixels.f : pixels.e, alongRow, rows_.GetWidth(), rows_,
                                         turned ? area_.y0 : area_.x0, turned ? area_.y1 : area_.x1);
-        auto down = GprMakeImageSpans(turned ? pixels.e : pixels.f, alongColumn, rows_.GetHeight(),
-                                      rows_.GetReduction(), turned ? area_.x0 : area_.y0, turned ? area_.x1 : area_.y1);
+        auto down = GprMakeImageSpans(turned ? pixels.e : pixels.f, alongColumn, rows_.GetHeight(), rows_,
+                                      turned ? area_.x0 : area_.y0, turned ? area_.x1 : area_.y1);
         GprImageAverager averager(samples_, std::move(across), std::move(down));
         while (averager.Next()) {
             const double* pixel = averager.GetMeans().data();
@@ -121,9 +121,9 @@ class Sampler {
         const GprPixelRect visible = GetVisibleCells(cells, columns, rows);
         if (visible.IsEmpty()) return;
 
-        GprImageAverager averager(
-            samples_, GprMakeImageSpans(0, perColumn, rows_.GetWidth(), rows_.GetReduction(), visible.x0, visible.x1),
-            GprMakeImageSpans(0, perRow, rows_.GetHeight(), rows_.GetReduction(), visible.y0, visible.y1));
+        GprImageAverager averager(samples_,
+                                  GprMakeImageSpans(0, perColumn, rows_.GetWidth(), rows_, visible.x0, visible.x1),
+                                  GprMakeImageSpans(0, perRow, rows_.GetHeight(), rows_, visible.y0, visible.y1));
         const bool areSmall =
             std::hypot(cells.a, cells.b) <= kLargestPrint && std::hypot(cells.c, cells.d) <= kLargestPrint;
         while (averager.Next()) {

@@ -91,8 +91,10 @@ void GOImageRows::AskCodec(int32_t reduction) {
         components_ = jpeg->GetInfo().components;
         bits_ = 8;
     } else if (auto* const jpx = dynamic_cast<GANativeJPXDecodeStream*>(stream_.get())) {
-        jpx->SetReduction(reduction);
+        // Its small images are no means, so that there must be more left to average.
+        jpx->SetReduction(reduction / 2);
         reduction_ = jpx->GetReduction();
+        lead_ = (reduction_ - 1) / 2.0;
         storedWidth_ = jpx->GetDeliveredWidth();
         components_ = jpx->GetHeader()->components;
         bits_ = jpx->GetHeader()->bitDepth;

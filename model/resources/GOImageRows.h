@@ -28,6 +28,9 @@ class GOImageRows {
     int32_t GetHeight() const { return height_; }
     // Each pixel delivered stands for a square of so many pixels. Those at the right and bottom edge may be cut.
     int32_t GetReduction() const { return reduction_; }
+    // How far a pixel's middle lies before that of its square, to the left and to the top, in pixels of the image. The
+    // small images of JPEG 2000 consist of filtered pixels from one corner of each square.
+    double GetLead() const { return lead_; }
     int32_t GetRowWidth() const { return (width_ + reduction_ - 1) / reduction_; }
     int32_t GetRowCount() const { return (height_ + reduction_ - 1) / reduction_; }
     int32_t GetComponentCount() const { return components_; }
@@ -54,6 +57,7 @@ class GOImageRows {
     int32_t width_ = 0;
     int32_t height_ = 0;
     int32_t reduction_ = 1;
+    double lead_ = 0;
     int32_t components_ = 0;  // 0 until it is known
     int32_t bits_ = 0;
     int32_t storedWidth_ = 0;  // pixels in a row of the data

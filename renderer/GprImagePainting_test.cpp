@@ -1,0 +1,190 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "colour/management/GCTestSettings.h"
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "filters/GCCITTEncode.h"
+#include "filters/GDCTEncode.h"
+#include "foundation/GHexText.h"
+#include "foundation/GMemoryInStream.h"
+#include "model/content/GOProcessingContext.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/GTestDocument.h"
+#include "pdf/objects/GANativeJPXEncodeStream.h"
+#include "renderer/GprModule.h"
+#include "renderer/GprRenderedImage.h"
+#include "visitors/GOVSelect.h"
+
+namespace {
+
+// The picture of these tests: '#' is black. Its size is no multiple of a JPEG block.
+constexpr int32_t kSide = 20;
+constexpr char kPicture[kSide][kSide + 1] = {
+    "#####...............", "#####...............", "#####...............", "#####...............",
+    "#####...............", "##########.....#####", "##########.....#####", "##########.....#####",
+    "##########.....#####", "##########.....#####", "##########.#.#.#.#.#", "###########.#.#.#.#.",
+    "##########.#.#.#.#.#", "###########.#.#.#.#.", "##########.#.#.#.#.#", "...............#####",
+    "...............#####", "...............#####", "...............#####", "...............#####",
+};
+
+bool IsBlack(int32_t x, int32_t y) {
+    return kPicture[y][x] == '#';
+}
+
+std::string Hex(const GBuffer& bytes) {
+    GBuffer text;
+    GHexEncodeText(bytes, text);
+    return std::string(text.GetView()) + ">";
+}
+
+// The picture's samples, each of the components the same, as an image of that depth stores them.
+GBuffer Pack(int32_t bits, int32_t components, uint32_t black, uint32_t white) {
+    GBuffer out;
+    for (int32_t y = 0; y < kSide; ++y) {
+        uint32_t pending = 0;
+        int32_t pendingBits = 0;
+        for (int32_t i = 0; i < kSide * components; ++i) {
+            pending = pending << bits | (IsBlack(i / components, y) ? black : white);
+            for (pendingBits += bits; pendingBits >= 8;)
+                out.AppendByte(static_cast<uint8_t>(pending >> (pendingBits -= 8)));
+        }
+        if (pendingBits) out.AppendByte(static_cast<uint8_t>(pending << (8 - pendingBits)));
+    }
+    return out;
+}
+
+GBuffer ReadAll(GInStream&& stream) {
+    GBuffer all, chunk;
+    while (stream.Read(chunk, 1000) > 0) all += chunk;
+    return all;
+}
+
+GBuffer EncodeJPEG(int32_t components, uint32_t black, uint32_t white) {
+    return ReadAll(GDCTEncode(std::make_unique<GMemoryInStream>(Pack(8, components, black, white)), kSide, kSide,
+                              components, -1, 95));
+}
+
+GBuffer EncodeFax() {
+    GCCITTParameters parameters;
+    parameters.K = -1;
+    parameters.Columns = kSide;
+    parameters.Rows = kSide;
+    return ReadAll(GCCITTEncode(std::make_unique<GMemoryInStream>(Pack(1, 1, 0, 1)), parameters));
+}
+
+// A page and one region of it, which is coded like a fax.
+GBuffer EncodeJBIG2() {
+    const auto number = [](uint32_t value) {
+        const uint8_t bytes[] = {0, 0, static_cast<uint8_t>(value >> 8), static_cast<uint8_t>(value)};
+        return GBuffer(bytes, 4);
+    };
+    const GBuffer size = number(kSide) + number(kSide), fax = EncodeFax();
+    return GBuffer("\0\0\0\0\x30\0\1", 7) + number(19) + size + GBuffer("\0\0\0\0\0\0\0\0\0\0\0", 11) +
+           GBuffer("\0\0\0\1\x26\0\1", 7) + number(18 + static_cast<uint32_t>(fax.GetLength())) + size +
+           GBuffer("\0\0\0\0\0\0\0\0\0\1", 10) + fax;
+}
+
+GBuffer EncodeJPX(uint16_t components, uint8_t bits) {
+    GJPXHeader header;
+    header.width = header.height = kSide;
+    header.components = components;
+    header.bitDepth = bits;
+    header.SetColorSpecs(components == 3 ? 16 : 17, {});
+    GJPXEncodeParams params;
+    params.lossy = 0;
+    const int32_t white = (1 << bits) - 1;
+    return ReadAll(GANativeJPXEncodeStream(
+        std::make_unique<GMemoryInStream>(Pack(bits, components, 0, static_cast<uint32_t>(white))), header, params));
+}
+
+// An image as object 10. The data are stored in hexadecimal digits, through which any other filter reads.
+std::string Image(const std::string& entries, const GBuffer& data, const std::string& filter = "",
+                  int32_t number = 10) {
+    return std::to_string(number) + " 0 obj << /Subtype /Image /Width 20 /Height 20 " + entries +
+           " /Filter [/ASCIIHexDecode " + filter + "] /Length @ >> stream\n" + Hex(data) + "\nendstream endobj\n";
+}
+
+class ImagePainting : public testing::Test {
+  protected:
+    ImagePainting() { GprInitialize(); }
+    ~ImagePainting() override { GprTerminate(); }
+
+    // The grey levels of a page of 100 x 100 units at that size, from 0 to 255.
+    std::vector<int> Paint(const std::string& content, const std::string& objects, int32_t width, int32_t height) {
+        GTestDocument document(GMakePageText(content, "/XObject << /I 10 0 R >>", objects));
+        const GSharedObject<GOPage> page = document->GetPage(0);
+        GOProcessingScope documentScope(*document);
+        GOProcessingScope pageScope(*page);
+        GOVSelectOperator selector(GOVSelectOperator::kSelectAll);
+        page->Accept(selector);
+        GprRenderedImage image(page, {0, 0, 100, 100}, width, height,
+                               GSharedObject<GOColorSpaceResource>(GOObjectFactory::Get()->GetDeviceRGB()),
+                               std::make_unique<GORGBValue>(1.0, 1.0, 1.0), true);
+        std::vector<double> samples;
+        image.ReadSamples(0, image.GetPixelCount(), samples);
+        std::vector<int> grey;
+        for (size_t i = 0; i < samples.size(); i += 3) {
+            grey.push_back(static_cast<int>(std::lround((samples[i] + samples[i + 1] + samples[i + 2]) / 3 * 255)));
+        }
+        return grey;
+    }
+    std::vector<int> PaintImage(const std::string& objects, int32_t side = 4) {
+        return Paint("q 100 0 0 100 0 0 cm /I Do Q", objects, side, side);
+    }
+
+    static void ExpectClose(const std::vector<int>& actual, const std::vector<int>& expected, int tolerance,
+                            const std::string& what) {
+        ASSERT_EQ(actual.size(), expected.size()) << what;
+        for (size_t i = 0; i < actual.size(); ++i)
+            EXPECT_NEAR(actual[i], expected[i], tolerance) << what << ", pixel " << i;
+    }
+
+    GCTestSettings settings_;
+};
+
+TEST_F(ImagePainting, LooksTheSameHoweverItIsStored) {
+    const std::vector<int> expected = {0, 255, 255, 255, 0, 0, 255, 0, 0, 0, 133, 122, 255, 255, 255, 0};
+    const std::string mask = "/BitsPerComponent 8 /ColorSpace /DeviceGray ";
+    const struct {
+        const char* name;
+        std::string objects;
+        int tolerance = 0;
+    } cases[] = {
+        {"1 bit", Image("/BitsPerComponent 1 /ColorSpace /DeviceGray", Pack(1, 1, 0, 1))},
+        {"2 bits", Image("/BitsPerComponent 2 /ColorSpace /DeviceGray", Pack(2, 1, 0, 3))},
+        {"4 bits, RGB", Image("/BitsPerComponent 4 /ColorSpace /DeviceRGB", Pack(4, 3, 0, 15))},
+        {"8 bits", Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", Pack(8, 1, 0, 255))},
+        {"16 bits, RGB", Image("/BitsPerComponent 16 /ColorSpace /DeviceRGB", Pack(16, 3, 0, 65535))},
+        {"inverted", Image("/BitsPerComponent 8 /ColorSpace /DeviceGray /Decode [1 0]", Pack(8, 1, 255, 0))},
+        {"palette",
+         Image("/BitsPerComponent 4 /ColorSpace [/Indexed /DeviceRGB 3 <808080FFFFFF808080000000>]", Pack(4, 1, 3, 1))},
+        {"palette of 1 bit",
+         Image("/BitsPerComponent 1 /ColorSpace [/Indexed /DeviceGray 1 <FF00>]", Pack(1, 1, 1, 0))},
+        {"stencil", Image("/ImageMask true", Pack(1, 1, 0, 1))},
+        {"colour key",
+         Image("/BitsPerComponent 8 /ColorSpace /DeviceGray /Decode [0 0] /Mask [90 110]", Pack(8, 1, 0, 100))},
+        {"explicit mask", Image("/BitsPerComponent 8 /ColorSpace /DeviceGray /Mask 11 0 R", Pack(8, 1, 0, 0)) +
+                              Image("/ImageMask true", Pack(1, 1, 0, 1), "", 11)},
+        {"soft mask", Image(mask + "/SMask 11 0 R", Pack(8, 1, 0, 0)) + Image(mask, Pack(8, 1, 255, 0), "", 11)},
+        {"fax", Image("/BitsPerComponent 1 /ColorSpace /DeviceGray /DecodeParms [null << /K -1 /Columns 20 >>]",
+                      EncodeFax(), "/CCITTFaxDecode")},
+        {"JBIG2", Image("/BitsPerComponent 1 /ColorSpace /DeviceGray", EncodeJBIG2(), "/JBIG2Decode")},
+        {"JPEG", Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", EncodeJPEG(1, 0, 255), "/DCTDecode"), 4},
+        {"JPEG, RGB", Image("/BitsPerComponent 8 /ColorSpace /DeviceRGB", EncodeJPEG(3, 0, 255), "/DCTDecode"), 4},
+        {"JPEG 2000", Image("", EncodeJPX(3, 8), "/JPXDecode"), 12},
+        {"JPEG 2000, 4 bits", Image("/ColorSpace /DeviceGray", EncodeJPX(1, 4), "/JPXDecode"), 12},
+    };
+    for (const auto& one : cases) ExpectClose(PaintImage(one.objects), expected, one.tolerance, one.name);
+}
+
+// The codecs deliver smaller images there, in which hard edges are a little softer.
+TEST_F(ImagePainting, SmallImagesOfCodecsLookLikeTheWholeImage) {
+    const std::string grey = "/BitsPerComponent 8 /ColorSpace /DeviceGray";
+    const std::vector<int> expected = PaintImage(Image(grey, Pack(8, 1, 0, 255)), 2);
+    ExpectClose(PaintImage(Image(grey, EncodeJPEG(1, 0, 255), "/DCTDecode"), 2), expected, 8, "JPEG");
+    ExpectClose(PaintImage(Image(grey, EncodeJPX(1, 8), "/JPXDecode"), 1), PaintImage(Image(grey, Pack(8, 1, 0, 255)), 1),
+                8, "JPEG 2000");
+}
+
+}  // namespace
