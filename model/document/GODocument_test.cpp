@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "foundation/GException.h"
+#include "foundation/GSignal.h"
+#include "model/content/GOExtGStateResource.h"
 #include "model/document/GOResourceManager.h"
 #include "model/document/GTestDocument.h"
+#include "pdf/objects/GADocMessages.h"
 
 namespace {
 
@@ -57,6 +60,21 @@ TEST(GODocumentTest, KeepsPagesWhileTheyAreUsed) {
     GTestDocument document(GMakePageText(""));
     const GSharedObject<GOPage> page = document->GetPage(0);
     EXPECT_EQ(document->GetPage(0), page);
+}
+
+// What was made of a document's objects goes with the last document over them, and when they may have changed.
+TEST(GODocumentTest, KeepsResourcesWhileTheyHold) {
+    GTestDocument first(GMakePageText("", "/ExtGState << /A 10 0 R >>", "10 0 obj << /LW 3 >> endobj"));
+    const GSharedObject<GOPage> page = first->GetPage(0);
+    const GSharedObject<GOResource> resource = page->GetResourceManager()->GetExtGState("A");
+    const auto isKept = [&] { return page->GetResourceManager()->GetExtGState("A") == resource.Get(); };
+    { GODocument second(first->GetGADoc(), false); }
+    EXPECT_TRUE(isKept());
+    GSignal<GADoc>::Get(GASignalDidUndo).Send(GADoc::GetDefault());
+    EXPECT_TRUE(isKept());
+    GSignal<GADoc>::Get(GASignalDidUndo).Send(first->GetGADoc());
+    EXPECT_FALSE(isKept());
+    EXPECT_EQ(first->GetPage(0), page);
 }
 
 struct BoxCase {

@@ -2,18 +2,31 @@
 #include <filesystem>
 #include <string>
 
+#include "fonts/access/GFFileManager.h"
 #include "foundation/GException.h"
 #include "foundation/GPlatformEncoding.h"
 #include "foundation/GString.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOErrorReporter.h"
 #include "model/document/GOPage.h"
+#include "model/resources/GOFontManager.h"
+#include "platform/GFileSystem.h"
 #include "platform/GPathName.h"
 #include "visitors/GOErrorReporterConsole.h"
 #include "visitors/GOVModule.h"
 #include "visitors/GOVPrintTree.h"
 
 // page-tree FILE [PAGE]: prints what a page consists of; pages are counted from 0.
+
+// The CMaps that texts need to be read, and fonts for those that lack them.
+static void SetUpFonts() {
+    auto files = std::make_unique<GFFileManager>();
+    GPathName folder = GFileSystem::GetExecutablePath().GetParent().Combine("Resources/CMaps");
+    files->AddFolder(folder);
+    folder.SetBaseName("Fonts");
+    files->AddFolder(folder);
+    GOFontManager::Get()->PushFileManager(std::move(files), false);
+}
 
 static int PrintPage(const char* path, int32_t index) {
     try {
@@ -32,6 +45,7 @@ static int PrintPage(const char* path, int32_t index) {
 int main(int count, char** arguments) {
     if (count < 2 || !GOVInitialize()) return 2;
     GOErrorReporter::Set(std::make_unique<GOErrorReporterConsole>());
+    SetUpFonts();
     const int result = PrintPage(arguments[1], count > 2 ? std::atoi(arguments[2]) : 0);
     GOErrorReporter::Set(nullptr);
     GOVTerminate();

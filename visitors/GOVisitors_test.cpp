@@ -1,0 +1,121 @@
+#include <gtest/gtest.h>
+
+#include "colour/spaces/GOColorInfoReport.h"
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "foundation/GString.h"
+#include "model/content/GOContent.h"
+#include "model/content/GOForm.h"
+#include "model/content/GOPath.h"
+#include "model/content/GOQuadrilateral.h"
+#include "model/document/GOErrorReporter.h"
+#include "model/document/GOException.h"
+#include "model/document/GTestDocument.h"
+#include "visitors/GOVGatherColorInfo.h"
+#include "visitors/GOVSelect.h"
+
+namespace {
+
+const std::string kSquares = "0 0 1 1 re f 0 0 2 2 re f 0 0 3 3 re f 0 0 4 4 re f";
+
+TEST(GOVSelectOperatorTest, SelectsWhatFormsHoldToo) {
+    GTestDocument document(GMakePageText(
+        "/F Do /None Do 0 0 1 1 re f", "/XObject << /F 10 0 R >>",
+        "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n" + kSquares + "\nendstream endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOVSelectOperator selector(GOVSelectOperator::kSelectAll);
+    page->Accept(selector);
+    GOContent& content = *page->GetContent();
+    ASSERT_EQ(content.GetCount(), 2);
+    EXPECT_TRUE(content.GetAt(0)->IsSelected());
+    EXPECT_TRUE(content.GetAt(1)->IsSelected());
+    GOContent& inner = *static_cast<GOForm&>(*content.GetAt(0)).GetContent();
+    for (int32_t i = 0; i < inner.GetCount(); ++i) EXPECT_TRUE(inner.GetAt(i)->IsSelected());
+    EXPECT_THROW(GOVSelectOperator(2), GException);
+}
+
+TEST(GOVGatherColorInfoTest, FindsEachSpaceOnce) {
+    GTestDocument document(GMakePageText(
+        "1 g 0 0 1 1 re f 0 g 0 0 1 1 re S 1 0 0 rg 0 0 1 1 re n /A cs 0 0 1 1 re f /B cs 0 0 1 1 re f /F Do",
+        "/ColorSpace << /A [/Separation /Spot /DeviceGray 11 0 R] /B [/Separation /Spot /DeviceGray 11 0 R] >> "
+        "/XObject << /F 10 0 R >>",
+        "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n0 0 0 1 K 0 0 1 1 re S\nendstream endobj\n"
+        "11 0 obj << /FunctionType 2 /Domain [0 1] /N 1 >> endobj"));
+    GOColorInfoReport report(GOColorInfoReport::kSpaces);
+    GOVGatherColorInfo gatherer(report);
+    document->GetPage(0)->Accept(gatherer);
+    std::string families;
+    for (const GOColorInfoReport::Entry& entry : report.GetSpaces()) {
+        GBuffer family;
+        entry.space->GetFamilyName(family);
+        families += std::string(family.GetView()) + " ";
+    }
+    EXPECT_EQ(families, "DeviceGray Separation DeviceCMYK ");
+}
+
+// Visits squares and does something with them meanwhile.
+template <class Visit>
+struct PathVisitor : GOVisitorBase {
+    explicit PathVisitor(Visit visitPath) : visit(visitPath) { GetProcessingStrategy().AddWantedClasses(GOType::All); }
+    void VisitPath(GOPath& path) override {
+        GRect box;
+        path.GetBounds(box, kContentSpace);
+        seen += std::to_string(int(box.x1));
+        visit(path);
+    }
+    Visit visit;
+    std::string seen;
+};
+
+TEST(GOContentTest, MayBeChangedWhileItIsWalked) {
+    for (const bool reverse : {false, true}) {
+        GTestDocument document(GMakePageText(kSquares));
+        const GSharedObject<GOPage> page = document->GetPage(0);
+        GOContent& content = *page->GetContent();
+        std::vector<std::unique_ptr<GOContentObject>> removed;
+        PathVisitor visitor([&](GOPath& path) {
+            EXPECT_EQ(content.GetCurrent(), &path);
+            removed.push_back(content.Remove(path));
+            EXPECT_EQ(content.GetCurrent(), nullptr);
+        });
+        visitor.GetProcessingStrategy().SetReverseOrder(reverse);
+        page->Accept(visitor);
+        EXPECT_EQ(visitor.seen, reverse ? "4321" : "1234");
+        EXPECT_EQ(content.GetCount(), 0);
+        EXPECT_TRUE(content.IsChanged());
+    }
+}
+
+struct Reporter : GOErrorReporter {
+    explicit Reporter(std::string& text) : out(text) {}
+    void Report(const GString& message) override { out += std::string(message.GetBytes().GetView()) + "|"; }
+    std::string& out;
+};
+
+// Runs on failures of single objects; a cancel and a lack of memory end the walk.
+TEST(GODefaultExHandlerTest, GoesOnAfterWhatItReports) {
+    GTestDocument document(GMakePageText(kSquares));
+    std::string reported;
+    GOErrorReporter::Set(std::make_unique<Reporter>(reported));
+    const auto walk = [&](auto fail) {
+        struct Visitor : PathVisitor<decltype(fail)> {
+            using PathVisitor<decltype(fail)>::PathVisitor;
+            GOExceptionHandler& GetExceptionHandler() override { return handler; }
+            GODefaultExHandler handler;
+        } visitor(fail);
+        try {
+            document->GetPage(0)->Accept(visitor);
+        } catch (const GException& exception) {
+            visitor.seen += " " + std::to_string(exception.GetCode());
+        }
+        return visitor.seen;
+    };
+    EXPECT_EQ(walk([](GOPath&) { throw GOSimpleException(1119000); }), "1234");
+    EXPECT_EQ(reported.substr(0, 23), "Could not acquire page|");
+    EXPECT_EQ(walk([](GOPath&) { throw GAExWrongObjectType(); }), "1234");
+    EXPECT_EQ(walk([](GOPath&) { throw GSimpleException(2450); }), "1234");
+    EXPECT_EQ(walk([](GOPath&) { throw GAbortException(); }), "1 2459");
+    EXPECT_EQ(walk([](GOPath&) { throw GMemoryException(); }), "1 2451");
+    GOErrorReporter::Set(nullptr);
+}
+
+}  // namespace
