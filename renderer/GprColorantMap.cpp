@@ -34,7 +34,8 @@ bool HoldsCMYK(const GOColorSpaceResource& space) {
 
 }  // namespace
 
-GprColorantMap::GprColorantMap(const GOColorInfoReport& report) {
+GprColorantMap::GprColorantMap(const GOColorInfoReport& report, bool overprints) : overprints_(overprints) {
+    if (!overprints) return;
     std::vector<GSharedObject<GOColorSpaceResource>> spaces;
     for (const GOColorInfoReport::Entry& entry : report.GetSpaces()) {
         if (IsSpecial(*entry.space)) spaces.push_back(entry.space);

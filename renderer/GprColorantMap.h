@@ -35,13 +35,15 @@ class GprColorantMap : public GRefCount {
   public:
     enum Channel : int32_t { kNone = -1, kAll = -2, kUnknown = -3, kFirstSpot = 4 };
 
-    explicit GprColorantMap(const GOColorInfoReport& report);
+    // Inks are kept apart only where they may overprint one another. Elsewhere a screen shows them in their alternate
+    // colours, as it has no inks, and no raster has to carry their channels.
+    GprColorantMap(const GOColorInfoReport& report, bool overprints);
     ~GprColorantMap() override;
 
     int32_t GetSpotCount() const { return static_cast<int32_t>(spots_.size()); }
     const std::vector<GprSpotColorant>& GetSpots() const { return spots_; }
 
-    // False for a space with a colorant that got no channel: its colours go through its alternate space.
+    // False where the colours of a space go through its alternate space.
     bool KeepsInks(const GSharedObject<GOColorSpaceResource>& space);
 
     // A Separation or DeviceN value as process components of `used` and spot values.
@@ -67,6 +69,7 @@ class GprColorantMap : public GRefCount {
     const Entry& Find(const GSharedObject<GOColorSpaceResource>& space);
     GprProcessTarget ChooseProcess(const Entry& entry, const GprProcessTarget& target) const;
 
+    bool overprints_;
     std::vector<GprSpotColorant> spots_;
     std::unordered_map<const GOColorSpaceResource*, Entry> entries_;
     std::vector<GSharedObject<GOColorSpaceResource>> known_;  // keeps the keys of the table alive

@@ -4,6 +4,7 @@
 
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GOColorSpaceResource.h"
+#include "model/content/GOElement.h"
 #include "model/document/GOPage.h"
 #include "model/resources/GOFontResource.h"
 #include "renderer/GprGeometry.h"
@@ -14,6 +15,20 @@
 namespace {
 
 constexpr int64_t kBandSamples = 0x1400000;
+
+// Gathers the colours of a page, and whether anything on it overprints.
+class InkGatherer : public GOVGatherColorInfo {
+  public:
+    using GOVGatherColorInfo::GOVGatherColorInfo;
+
+    void VisitContentObject(GOContentObject& object) override {
+        if (overprints || !object.IsKindOf(GOType::Element)) return;
+        const auto& element = static_cast<GOElement&>(object);
+        overprints = element.GetFillOverprint() || element.GetStrokeOverprint();
+    }
+
+    bool overprints = false;
+};
 
 }  // namespace
 
@@ -36,9 +51,9 @@ GprRenderedImage::~GprRenderedImage() = default;
 const GSharedObject<GprColorantMap>& GprRenderedImage::GetColorantMap() {
     if (!colorants_) {
         GOColorInfoReport report(GOColorInfoReport::kSpaces);
-        GOVGatherColorInfo gatherer(report);
+        InkGatherer gatherer(report);
         page_->Accept(gatherer);
-        colorants_ = GMakeShared<GprColorantMap>(report);
+        colorants_ = GMakeShared<GprColorantMap>(report, gatherer.overprints);
     }
     return colorants_;
 }
