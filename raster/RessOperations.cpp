@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "raster/RessImpl.h"
+#include "raster/RegionBuilder.h"
 
 namespace GraphicsTools::Private {
 
@@ -141,51 +141,17 @@ void ExclusiveOrSpans(SpanList a, SpanList b, Spans& out) {
     out.insert(out.end(), rest.first + 1, rest.end);
 }
 
-// Bands under construction.
-class BandWriter {
-  public:
-    Spans& GetSpans() { return spans_; }
-
-    // Ends the band whose spans were just appended.
-    void Finish(int32_t top, int32_t bottom) {
-        const size_t before = rows_.empty() ? 0 : static_cast<size_t>(end_), added = spans_.size() - before;
-        const size_t above = rows_.empty() ? 0 : before - static_cast<size_t>(rows_.back().firstSpan);
-        const bool joins =
-            added == above && std::equal(spans_.begin() + before, spans_.end(), spans_.begin() + (before - above));
-        if (joins) {
-            spans_.resize(before);
-        } else {
-            rows_.push_back({top, static_cast<int32_t>(before)});
-        }
-        end_ = static_cast<int32_t>(spans_.size());
-        bottom_ = bottom;
-    }
-
-    RessPtr Take() {
-        if (spans_.empty()) return nullptr;
-        const bool endsEmpty = rows_.back().firstSpan == end_;
-        if (!endsEmpty) rows_.push_back({bottom_, end_});
-        if (spans_.size() == 1) return MakeRectRegion({spans_[0].x0, rows_.front().y, spans_[0].x1, rows_.back().y});
-        return RessPtr(new RessImpl_MRess(std::move(rows_), std::move(spans_)));
-    }
-
-  private:
-    std::vector<RessRow> rows_;
-    Spans spans_;
-    int32_t end_ = 0, bottom_ = 0;
-};
-
 using SpanRule = void (*)(SpanList, SpanList, Spans&);
 
 RessPtr Sweep(const RessImpl& a, const RessImpl& b, SpanRule rule, bool fromOverlapTop = false) {
     BandCursor left(a), right(b);
-    BandWriter out;
+    RegionBuilder out;
     int32_t y = fromOverlapTop ? std::max(left.Top(), right.Top()) : std::min(left.Top(), right.Top());
     left.PassTo(y), right.PassTo(y);
     while (!left.AtEnd() || !right.AtEnd()) {
         const int32_t end = std::min(left.NextChange(y), right.NextChange(y));
         rule(left.SpansAt(y), right.SpansAt(y), out.GetSpans());
-        out.Finish(y, end);
+        out.FinishBand(y, end);
         y = end;
         left.PassTo(y), right.PassTo(y);
     }
