@@ -31,6 +31,8 @@ inline constexpr int32_t kMaxCalculatorText = 1024 * 1024;
 // Entries of a calculator's stack. PDF grants 100.
 inline constexpr int32_t kMaxCalculatorStack = 64 * 1024;
 
+// Components of a colour: what PDF grants inks in one space.
+inline constexpr int32_t kMaxColorComponents = 32;
 // An Indexed space's palette. PDF ends at 256.
 inline constexpr int32_t kMaxIndexedColors = 65536;
 

@@ -85,6 +85,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"HugePalette", "[/Indexed /DeviceRGB 2147483647 <ff000000ff>]", {0}, "", 1112026},
                     Case{"NegativePalette", "[/Indexed /DeviceRGB -2 <ff000000ff>]", {0}, "", 1112026},
                     Case{"HugeComponentCount", "[/ICCBased 11 0 R]", {0}, "", 1112009},
+                    Case{"NoInks", "[/DeviceN [] /DeviceGray 7 0 R]", {}, "", 1112009},
                     Case{"BadTintTransform", "[/Separation /A /DeviceCMYK 8 0 R]", {1}, "", 1000000},
                     Case{"NoTintTransform", "[/Separation /A /DeviceCMYK]", {1}, "", 1112013},
                     Case{"NoAlternate", "[/Separation /A]", {1}, "", 1112013}),

@@ -7,6 +7,7 @@
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GODeviceColorSpace.h"
 #include "colour/spaces/GOICCSpace.h"
+#include "foundation/GLimits.h"
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOObjectFactory.h"
@@ -120,14 +121,13 @@ void GODeviceNSpace::ClampValue(GOColorValue& value) const {
 }
 
 int32_t GODeviceNSpace::GetComponentCount() const {
-    if (componentCount_ == 0) {
-        try {
-            componentCount_ = GetArray().GetArray(kNames).GetCount();
-        } catch (const GAException&) {
-            throw GOSimpleException(kGOComponentCountNotRead);
-        }
+    if (componentCount_ > 0) return componentCount_;
+    try {
+        const int32_t count = GetArray().GetArray(kNames).GetCount();
+        if (count >= 1 && count <= kMaxColorComponents) return componentCount_ = count;
+    } catch (const GAException&) {
     }
-    return componentCount_;
+    throw GOSimpleException(kGOComponentCountNotRead);
 }
 
 void GODeviceNSpace::GetColorantNames(GArray<GBuffer>& names) const {
@@ -150,13 +150,12 @@ void GODeviceNSpace::SetColorantNames(const GArray<GBuffer>& names) {
     } catch (const GAException&) {
         throw GOSimpleException(kGOColorantNamesNotSet);
     }
-    componentCount_ = names.GetCount();
+    componentCount_ = 0;
     ForgetColorants();
 }
 
 bool GODeviceNSpace::RenameColorants(const GOColorantNames& names) try {
     const GAArray colorants = GetArray().GetArray(kNames);
-    componentCount_ = colorants.GetCount();
     const GAObject spaces = GetColorants();
     if (spaces.GetType() == GAType::Dict) {
         for (const auto& [oldName, newName] : names) {

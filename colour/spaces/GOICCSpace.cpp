@@ -5,15 +5,13 @@
 #include "colour/spaces/GOICC2GCICCSpaceMap.h"
 #include "colour/spaces/GOICCProfileReader.h"
 #include "foundation/GInStream.h"
+#include "foundation/GLimits.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GACloneStrategy.h"
 #include "pdf/objects/GADoc.h"
 #include "pdf/objects/GAFilter.h"
 #include "pdf/objects/GANumber.h"
 #include "pdf/objects/GAStream.h"
-
-// What colour engines and PDF know.
-static constexpr int32_t kMaxComponents = 32;
 
 GOICCSpace::GOICCSpace(const GAObject& array) : GOCalibratedColorSpace(array) {}
 GOICCSpace::GOICCSpace(const GOICCSpace& source, GOCloneStrategy& strategy)
@@ -47,7 +45,7 @@ int32_t GOICCSpace::GetComponentCount() const {
     if (componentCount_ >= 0) return componentCount_;
     try {
         const int32_t count = GetStream().GetDict().GetNumber(GNameKey("N")).GetInt();
-        if (count >= 1 && count <= kMaxComponents) return componentCount_ = count;
+        if (count >= 1 && count <= kMaxColorComponents) return componentCount_ = count;
     } catch (const GAException&) {
     }
     throw GOSimpleException(kGOComponentCountNotRead);
