@@ -168,7 +168,7 @@ bool GFEncodingSimple::GetGID(const GCharCode& code, int32_t& gid) {
     if (glyphEncoding_ && glyphEncoding_->GetGID(code, gid)) return true;
     if (code.GetLength() != 1 || !HasFont()) return false;
     auto byte = static_cast<uint8_t>(code.GetValue());
-    if (const GBuffer* name = differences_.Find(byte)) return FindByName(*name, gid);
+    if (const GBuffer* name = differences_.Find(byte)) return FindByName(*name, gid) || FindByCodeOfName(*name, gid);
     if (IsBuiltIn() ? FindBuiltIn(byte, gid) : FindByEncoding(FindEncoding(baseEncodingName_), code, gid)) return true;
     switch (fallback_) {
         case Fallback::kStandardNames:
@@ -189,6 +189,14 @@ bool GFEncodingSimple::FindByName(const GBuffer& name, int32_t& gid) const {
 bool GFEncodingSimple::FindByEncoding(GEncoding* encoding, const GCharCode& code, int32_t& gid) const {
     GBuffer name;
     return encoding && encoding->GlyphNameOfCode(code, name) && FindByName(name, gid);
+}
+
+// A font without names may still have the character at its usual code.
+bool GFEncodingSimple::FindByCodeOfName(const GBuffer& name, int32_t& gid) {
+    if (fallback_ != Fallback::kBuiltInCodes) return false;
+    GCharCode code;
+    GWinAnsiEncoding::GetGlobal()->CodeOfGlyphName(name, code);
+    return !code.IsEmpty() && FindBuiltIn(static_cast<uint8_t>(code.GetValue()), gid);
 }
 
 bool GFEncodingSimple::FindBuiltIn(uint8_t code, int32_t& gid) {

@@ -87,6 +87,7 @@ class GFEncodingSimple : public GFEncoding {
     bool IsBuiltIn() const { return baseEncodingName_ == "BuiltInEncoding"; }
     bool FindByName(const GBuffer& name, int32_t& gid) const;
     bool FindByEncoding(GEncoding* encoding, const GCharCode& code, int32_t& gid) const;
+    bool FindByCodeOfName(const GBuffer& name, int32_t& gid);
     bool FindBuiltIn(uint8_t code, int32_t& gid);
     GEncoding* GetBaseEncoding();
     void AddBuiltInEntry(uint8_t code, class GSimpleEncoding& table);

@@ -97,7 +97,7 @@ TEST(GFEncodingSimple, FindsGlyphs) {
         {"by code, whatever the PDF says", OpenSymbolFont(), true, "WinAnsiEncoding", {}, "12-"},
         {"by name, since the font has no such code", OpenLatinFont(), true, "", aIsC, "123"},
         {"by name, though the font has no symbols", OpenLatinFont(), true, "", {}, "12-"},
-        {"by code, though the font has no names", OpenSymbolFont(), false, "WinAnsiEncoding", {}, "12-"},
+        {"by code, though the font has no names", OpenSymbolFont(), false, "WinAnsiEncoding", aIsC, "123"},
     };
     for (const auto& test : cases) {
         GFSimpleFontDescription description;
