@@ -23,7 +23,8 @@ void AppendGlyphFrame(const GRect& box, const GMatrix& matrix, GprPathStorage& o
     if (!std::isfinite(border + box.y0 + box.y1)) return;
     GPathData frame;
     frame.AppendRect({box.x0 + border, box.y0, box.x1 - border, box.y1});
-    frame.AppendRect({box.x0 + 2 * border, box.y0 + border, box.x1 - 2 * border, box.y1 - border});
+    // The other way round, so that it is a hole.
+    frame.AppendRect({box.x1 - 2 * border, box.y0 + border, box.x0 + 2 * border, box.y1 - border});
     out.Append(frame, &matrix);
 }
 

@@ -2,6 +2,7 @@
 
 #include "fonts/access/GFFontTrueType.h"
 #include "fonts/access/GFParsedStreamManager.h"
+#include "fonts/formats/GFEncodingBase.h"
 #include "foundation/GCharCodeRange.h"
 #include "foundation/GMemoryInStream.h"
 #include "foundation/GString.h"
@@ -24,6 +25,15 @@ const char* GetUnicodeCMapPrefix(const std::string& ordering) {
         if (ordering == known) return prefix;
     }
     return nullptr;
+}
+
+// Most TrueType fonts begin with the characters of the Macintosh in their order. Empty for later glyphs.
+GCharCode GetUsualCharacter(int32_t gid) {
+    if (gid < 3 || gid > 225) return GCharCode();
+    const GBuffer byte(std::string(1, static_cast<char>(gid < 98 ? gid + 29 : gid + 30)));
+    GBuffer unit;
+    GFGetMacRomanTTEncoding()->ToUnicode(byte, unit);
+    return GCharCode(GUnits16(unit)[0]);
 }
 
 GCharCode MakeCIDCode(int32_t cid) {
@@ -147,9 +157,9 @@ bool GFEncodingComposite::FindGIDThroughText(int32_t cid, int32_t& gid) {
     GCharCode code, text;
     if (IsIdentityCollection()) {
         gid = cid;
-        bool isFound =
-            HasToUnicode() && GetCode(cid, code) && toUnicode_.GetUnicode(code, text) && FindGIDOfText(text, gid);
-        return isFound || !glyphsFromText_;
+        bool isKnown = HasToUnicode() && GetCode(cid, code) && toUnicode_.GetUnicode(code, text);
+        if (!isKnown && glyphsFromText_) text = GetUsualCharacter(cid);
+        return FindGIDOfText(text, gid) || !glyphsFromText_;
     }
     if (cmap_.IsUnicodeBased()) {
         GArray<GCharCode> codes;

@@ -80,6 +80,7 @@ TEST(GFEncodingComposite, FindsGlyphsByText) {
     GFEncodingComposite encoding = MakeIdentity();
     encoding.SetGlyphsFromText(true);
     EXPECT_EQ(GIDOf(encoding, 1), -1);
+    EXPECT_EQ(GIDOf(encoding, 37), 2);  // where most fonts have their "B"
     encoding.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfchar <0001> <0043> endbfchar")));
     EXPECT_EQ(GIDOf(encoding, 1), 3);
 

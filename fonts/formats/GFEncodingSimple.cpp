@@ -1,5 +1,7 @@
 #include "fonts/formats/GFEncodingSimple.h"
 
+#include <charconv>
+
 #include "fonts/formats/GFEncodingBase.h"
 #include "foundation/GCharCodeRange.h"
 #include "foundation/GSimpleEncoding.h"
@@ -20,6 +22,16 @@ GEncoding* FindEncoding(const GBuffer& name) {
     if (name == "SymbolEncoding") return GFGetSymbolBaseEncoding();
     if (name == "ZapfDingbatsEncoding") return GFGetZapfDingbatsBaseEncoding();
     return nullptr;
+}
+
+// Names that spell a character in digits, as "uni20AC" and "u20AC"; empty for any other.
+GCharCode ParseUnicodeName(std::string_view name) {
+    const size_t prefix = name.starts_with("uni") ? 3 : 1;
+    if (!name.starts_with('u') || name.size() < prefix + 4 || name.size() > prefix + 6) return GCharCode();
+    uint32_t value = 0;
+    const char* end = name.data() + name.size();
+    if (std::from_chars(name.data() + prefix, end, value, 16).ptr != end) return GCharCode();
+    return GCharCode(value, value > 0xFFFF ? 4 : 2);
 }
 
 GCharCode MakeCode(int32_t byte) {
@@ -183,7 +195,9 @@ bool GFEncodingSimple::GetGID(const GCharCode& code, int32_t& gid) {
 }
 
 bool GFEncodingSimple::FindByName(const GBuffer& name, int32_t& gid) const {
-    return font_.GetGIDForGlyphName(std::string(name.GetView()), charmapKind_, gid);
+    if (font_.GetGIDForGlyphName(std::string(name.GetView()), charmapKind_, gid)) return true;
+    const GCharCode unicode = ParseUnicodeName(name.GetView());
+    return !unicode.IsEmpty() && font_.GetGIDForUnicode(unicode, charmapKind_, gid);
 }
 
 bool GFEncodingSimple::FindByEncoding(GEncoding* encoding, const GCharCode& code, int32_t& gid) const {

@@ -81,8 +81,9 @@ TEST(GFEncodingSimple, ChoosesTheBaseEncoding) {
 }
 
 TEST(GFEncodingSimple, FindsGlyphs) {
-    GFDifferences aIsC;
+    GFDifferences aIsC, aIsDigits;
     aIsC.Put('a', "C");
+    aIsDigits.Put('a', "uni0043");
     struct {
         const char* what;
         GFFont font;
@@ -93,6 +94,7 @@ TEST(GFEncodingSimple, FindsGlyphs) {
     } cases[] = {
         {"by name", OpenLatinFont(), false, "WinAnsiEncoding", {}, "12-"},
         {"by another name", OpenLatinFont(), false, "WinAnsiEncoding", aIsC, "123"},
+        {"by a name of digits", OpenLatinFont(), false, "WinAnsiEncoding", aIsDigits, "123"},
         {"by code", OpenSymbolFont(), true, "", {}, "12-"},
         {"by code, whatever the PDF says", OpenSymbolFont(), true, "WinAnsiEncoding", {}, "12-"},
         {"by name, since the font has no such code", OpenLatinFont(), true, "", aIsC, "123"},

@@ -12,8 +12,8 @@
 class GOFontResource;
 class GOResource;
 
-// The font resources whose fonts are loaded, the one used last in front. Who leaves the list lets go of its font, and loads
-// it again when it is needed: so a document with thousands of fonts holds 50.
+// The font resources whose fonts are loaded, the one used last in front. Who leaves the list lets go of its font, and
+// loads it again when it is needed: so a document with thousands of fonts holds 50.
 class GOFontResourceList {
   public:
     void Touch(GOFontResource& font);
@@ -31,8 +31,8 @@ class GOFontResourceList {
     Fonts fonts_;
 };
 
-// What was parsed from the streams of a document: font programs, or CMaps. Those in use stay, and of the others the ten that
-// were used last.
+// What was parsed from the streams of a document: font programs, or CMaps. Those in use stay, and of the others the ten
+// that were used last.
 class GOFontProgramCache {
   public:
     // Null when there is none; lent until the next change.

@@ -55,12 +55,20 @@ void GOBuildEncoding(const GADict& font, bool isTrueType, const GOLoadedFont& lo
     if (hasOwnEncoding && !loaded.isEmbedded && description.baseEncoding.IsEmpty()) {
         encoding.SetBaseEncoding(GOIsSymbolFont(name) ? "SymbolEncoding" : "ZapfDingbatsEncoding");
     }
-    encoding.HideMissingGlyphs(!loaded.isEmbedded || GFKinds::Get().fontTrueType == loaded.font.GetKind());
+    encoding.HideMissingGlyphs(!loaded.isEmbedded);
+}
+
+// In place of a CMap some writers name "Identity-H": the codes are characters.
+static GFCMapUnicode MakeIdentity() {
+    const auto cmap = GMakeShared<GFCMapUnicodeImp>();
+    cmap->AddRange(GCharCode(0, 2), GCharCode(0xFFFF, 2), GBuffer("\0\0", 2));
+    return GFCMapUnicode(cmap.Get());
 }
 
 GFCMapUnicode GOLoadToUnicode(const GADict& font) {
     try {
         const GAObject object = font.Get(GNameKey("ToUnicode"));
+        if (object.GetType() == GAType::Name) return MakeIdentity();
         if (object.GetType() == GAType::Stream) return GFCMapUnicode(*object.ToStream().GetStream(true));
     } catch (const GException&) {
         if (GWorkBudget::IsSpent()) throw;

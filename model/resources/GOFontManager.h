@@ -7,8 +7,8 @@
 
 class GFFileManager;
 
-// Knows where installed fonts and CMaps are found. The program pushes the folders that it brings; what is pushed last is
-// asked first.
+// Knows where installed fonts and CMaps are found. The program pushes the folders that it brings; what is pushed last
+// is asked first.
 class GOFontManager {
   public:
     // Null while the object model is stopped.

@@ -5,8 +5,8 @@
 
 #include "fonts/access/GFParsedStreamManager.h"
 
-// Each line begins with a standard font. The others are those that documents name in its place without embedding them, and
-// those that free systems have for it.
+// Each line begins with a standard font. The others are those that documents name in its place without embedding them,
+// and those that free systems have for it.
 static constexpr std::initializer_list<std::initializer_list<const char*>> families = {
     {"Helvetica", "Arial", "ArialMT", "NimbusSans-Regular", "NimbusSanL-Regu", "LiberationSans"},
     {"Helvetica-Bold", "Arial-Bold", "Arial-BoldMT", "Arial,Bold", "NimbusSans-Bold", "NimbusSanL-Bold",
