@@ -66,11 +66,15 @@ static std::unique_ptr<GOColorNValue> MakeValue(const std::vector<double>& numbe
     return std::make_unique<GOColorNValue>(components);
 }
 
+// Content may give another number of components than the space has. The first ones count, and missing ones are 0.
 template <bool fill>
 void GOContentOperators::SetColorValue(P& parser, bool markAsSet) {
     parser.RequireOperands(1, 0);
-    std::unique_ptr<GOColorNValue> value = MakeValue(parser.operands_.PopAllNumbers());
+    std::vector<double> numbers = parser.operands_.PopAllNumbers();
     P::Level& level = parser.levels_.back();
+    const GOColorSpaceResource* space = (fill ? level.state.GetFillColor() : level.state.GetStrokeColor()).GetColorSpace();
+    if (space && space->IsUniform()) numbers.resize(size_t(space->GetComponentCount()));
+    std::unique_ptr<GOColorNValue> value = MakeValue(numbers);
     fill ? level.state.SetFillValue(std::move(value)) : level.state.SetStrokeValue(std::move(value));
     if (markAsSet) level.colorFlags |= kColorBit<fill>;
 }

@@ -142,8 +142,12 @@ void GOContentParser::HandleToken(GOToken token) {
             return ReadDictionary(pendingDict_);
         default:
             GWorkBudget::SpendOperations();
-            if (const GOContentOperators::Operator execute = GOContentOperators::Find(token)) return execute(*this);
-            HandleUnknown();
+            if (const GOContentOperators::Operator execute = GOContentOperators::Find(token)) {
+                execute(*this);
+            } else {
+                HandleUnknown();
+            }
+            operands_.EndOperator();
     }
 }
 

@@ -10,7 +10,8 @@ void GOOperandStack::ThrowTooFew() {
 
 std::vector<double> GOOperandStack::PopAllNumbers() {
     std::vector<double> numbers;
-    while (GetTopKind() == Kind::Number && !numbers_.empty()) numbers.push_back(PopNumber());
+    const size_t left = kinds_.size() > left_ ? left_ : 0;
+    while (kinds_.size() > left && GetTopKind() == Kind::Number && !numbers_.empty()) numbers.push_back(PopNumber());
     std::reverse(numbers.begin(), numbers.end());
     return numbers;
 }

@@ -42,6 +42,7 @@ class GOOperandStack {
         numbers_.clear();
         strings_.clear();
         kinds_.clear();
+        left_ = 0;
     }
 
     Kind GetTopKind() const { return kinds_.empty() ? Kind::None : kinds_.back(); }
@@ -71,8 +72,11 @@ class GOOperandStack {
         for (size_t i = count; i-- > 0;) numbers[i] = PopNumber();
         return numbers;
     }
-    // All numbers down to the first operand of another kind, in the order in which they were written.
+    // All numbers down to the first operand of another kind, in the order in which they were written. Those that earlier
+    // operators left are taken only where there are no others.
     std::vector<double> PopAllNumbers();
+    // Called after each operator.
+    void EndOperator() { left_ = kinds_.size(); }
     // The array whose end lies on top.
     void PopArray(GOOperandArray& array);
 
@@ -85,4 +89,5 @@ class GOOperandStack {
     std::vector<double> numbers_;
     std::vector<GBuffer> strings_;
     std::vector<Kind> kinds_;
+    size_t left_ = 0;  // of the kinds, those below were there before the last operator
 };
