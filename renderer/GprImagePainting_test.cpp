@@ -183,8 +183,114 @@ TEST_F(ImagePainting, SmallImagesOfCodecsLookLikeTheWholeImage) {
     const std::string grey = "/BitsPerComponent 8 /ColorSpace /DeviceGray";
     const std::vector<int> expected = PaintImage(Image(grey, Pack(8, 1, 0, 255)), 2);
     ExpectClose(PaintImage(Image(grey, EncodeJPEG(1, 0, 255), "/DCTDecode"), 2), expected, 8, "JPEG");
-    ExpectClose(PaintImage(Image(grey, EncodeJPX(1, 8), "/JPXDecode"), 1), PaintImage(Image(grey, Pack(8, 1, 0, 255)), 1),
-                8, "JPEG 2000");
+    ExpectClose(PaintImage(Image(grey, EncodeJPX(1, 8), "/JPXDecode"), 1),
+                PaintImage(Image(grey, Pack(8, 1, 0, 255)), 1), 8, "JPEG 2000");
+}
+
+// What a page of 100 x 100 units shows of the picture under a matrix, found by looking at many points of each pixel.
+std::vector<int> LookAtPoints(const GMatrix& matrix, int32_t side) {
+    constexpr int32_t kPoints = 40;
+    const GMatrix inverse = matrix.GetInverse();
+    std::vector<int> grey;
+    for (int32_t pixel = 0; pixel < side * side; ++pixel) {
+        int32_t white = 0;
+        for (int32_t i = 0; i < kPoints * kPoints; ++i) {
+            const double x = pixel % side + (i % kPoints + 0.5) / kPoints,
+                         y = pixel / side + (i / kPoints + 0.5) / kPoints;
+            const GPoint p = inverse.Transform({x * 100 / side, 100 - y * 100 / side});
+            const bool inside = p.x >= 0 && p.x < 1 && p.y > 0 && p.y <= 1;
+            white += !inside || !IsBlack(static_cast<int32_t>(p.x * kSide), static_cast<int32_t>((1 - p.y) * kSide));
+        }
+        grey.push_back(white * 255 / (kPoints * kPoints));
+    }
+    return grey;
+}
+
+TEST_F(ImagePainting, LiesWhereItsMatrixPutsIt) {
+    const std::string objects = Image("/BitsPerComponent 1 /ColorSpace /DeviceGray", Pack(1, 1, 0, 1));
+    const std::string bytes = Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", Pack(8, 1, 0, 255));
+    const GMatrix matrices[] = {
+        {83, 0, 0, 61, 7, 12},        {-83, 0, 0, 61, 92, 12},        {83, 0, 0, -61, 7, 90},
+        {0, 83, 61, 0, 7, 12},        {0, -83, 61, 0, 7, 92},         {0, 83, -61, 0, 90, 12},
+        {70, 20, -15, 60, 20, 5},     {-40, 40, 35, 45, 50, 5},       {90, 1, -1, 90, 5, 4},
+        {60, 0, 30, 70, 5, 5},        {900, 0, 0, 900, -300, -200},   {900, 700, -500, 800, -100, -500},
+        {70, 0, 0, 4, 10, 41},        {3, 2, -40, 60, 60, 20},        {1, 0, 0, 1, 33, 33},
+        {1e6, 0, 0, 1e6, -4e5, -4e5}, {1e9, 1e9, -1e9, 1e9, 0, -1e9},
+    };
+    for (const GMatrix& m : matrices) {
+        char content[200];
+        snprintf(content, sizeof content, "%.0f %.0f %.0f %.0f %.0f %.0f cm /I Do", m.a, m.b, m.c, m.d, m.e, m.f);
+        for (const int32_t side : {4, 11, 50}) {
+            const std::vector<int> expected = LookAtPoints(m, side);
+            ExpectClose(Paint(content, objects, side, side), expected, 10, content);
+            ExpectClose(Paint(content, bytes, side, side), expected, 10, content);
+        }
+    }
+}
+
+TEST_F(ImagePainting, InlineImagesLookTheSame) {
+    const std::vector<int> expected =
+        PaintImage(Image("/BitsPerComponent 1 /ColorSpace /DeviceGray", Pack(1, 1, 0, 1)));
+    const auto paint = [this](const std::string& entries, const GBuffer& data) {
+        return Paint("100 0 0 100 0 0 cm BI /W 20 /H 20 " + entries + " ID " + std::string(data.GetView()) + "\nEI Q",
+                     "10 0 obj [/Indexed /DeviceRGB 1 <000000FFFFFF>] endobj\n", 4, 4);
+    };
+    EXPECT_EQ(paint("/IM true /BPC 1", Pack(1, 1, 0, 1)), expected);
+    EXPECT_EQ(paint("/CS /RGB /BPC 8 /D [1 0 1 0 1 0]", Pack(8, 3, 255, 0)), expected);
+    EXPECT_EQ(paint("/CS [/I /G 3 <FF000000>] /BPC 2 /F /AHx", GBuffer(std::string_view(Hex(Pack(2, 1, 2, 0))))),
+              expected);
+    // Samples that look like the end of the data.
+    GBuffer data = Pack(8, 1, 0, 255);
+    data.Replace(30, 4, " EI ", 4);
+    const std::vector<int> withEnd = paint("/CS /G /BPC 8", data);
+    EXPECT_EQ(std::vector<int>(withEnd.begin() + 4, withEnd.end()),
+              std::vector<int>(expected.begin() + 4, expected.end()));
+}
+
+// What is there is shown, and the page goes on.
+TEST_F(ImagePainting, DamagedImagesShowWhatTheyHave) {
+    const std::string grey = "/BitsPerComponent 8 /ColorSpace /DeviceGray ";
+    const std::vector<int> whole = PaintImage(Image(grey, Pack(8, 1, 0, 255)));
+    const auto cut = [](GBuffer data, int32_t missing) {
+        data.SetLength(data.GetLength() - missing);
+        return data;
+    };
+    const std::string fax = "/BitsPerComponent 1 /ColorSpace /DeviceGray /DecodeParms [null << /K -1 /Columns 20 >>]";
+    for (const std::string& objects :
+         {Image(grey, cut(Pack(8, 1, 0, 255), 200)), Image(grey, cut(EncodeJPEG(1, 0, 255), 60), "/DCTDecode"),
+          Image(fax, cut(EncodeFax(), 10), "/CCITTFaxDecode")}) {
+        const std::vector<int> shown = PaintImage(objects);
+        ExpectClose({shown.begin(), shown.begin() + 4}, {whole.begin(), whole.begin() + 4}, 8, objects);
+    }
+    // A JPEG of 20 x 20 that is said to be 10 wide shows its left half.
+    std::string wrong = Image(grey, EncodeJPEG(1, 0, 255), "/DCTDecode");
+    wrong.replace(wrong.find("20"), 2, "10");
+    ExpectClose(PaintImage(wrong, 2), {0, 127, 127, 127}, 10, "narrow");
+}
+
+TEST_F(ImagePainting, ImpossibleImagesEndAtOnce) {
+    const std::string mark = " 0 0 50 100 re f";
+    const std::string data = " /Length @ >> stream\nxxxxxxxxxxxxxxxx\nendstream endobj\n";
+    const std::string grey = "/ColorSpace /DeviceGray /BitsPerComponent 8 ";
+    for (const std::string& entries : std::vector<std::string>{
+             "/Width 2000000000 /Height 2000000000 " + grey,
+             "/Width 131071 /Height 131071 /BitsPerComponent 16 /ColorSpace /DeviceCMYK",
+             "/Width 0 /Height -5 " + grey,
+             grey,
+             "/Width 4 /Height 4 /BitsPerComponent 8",
+             "/Width 4 /Height 4 /BitsPerComponent 99 /ColorSpace /Pattern",
+             "/Width 4 /Height 4 /SMask 10 0 R /Mask 10 0 R " + grey,
+             "/Width 4 /Height 4 /Filter /DCTDecode " + grey,
+             "/Width 4 /Height 4 /Filter /JPXDecode " + grey,
+             "/Width 4 /Height 4 /Filter [/FlateDecode /CCITTFaxDecode] /DecodeParms [null << /Columns 2000000000 "
+             ">>] " +
+                 grey,
+             "/Width 4 /Height 4 /BitsPerComponent 8 /ColorSpace [/Indexed /DeviceRGB 255 <00>]",
+         }) {
+        const std::vector<int> page =
+            Paint("q 50 0 0 100 50 0 cm /I Do Q" + mark, "10 0 obj << /Subtype /Image " + entries + data, 2, 1);
+        EXPECT_EQ(page[0], 0) << entries;
+    }
 }
 
 }  // namespace

@@ -1,10 +1,10 @@
 #include "renderer/GprImageSampling.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
 #include <optional>
+#include <vector>
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "model/document/GOObjectFactory.h"
@@ -124,6 +124,7 @@ class Sampler {
         GprImageAverager averager(samples_,
                                   GprMakeImageSpans(0, perColumn, rows_.GetWidth(), rows_, visible.x0, visible.x1),
                                   GprMakeImageSpans(0, perRow, rows_.GetHeight(), rows_, visible.y0, visible.y1));
+        prints_.resize(kPhases * kPhases);
         const bool areSmall =
             std::hypot(cells.a, cells.b) <= kLargestPrint && std::hypot(cells.c, cells.d) <= kLargestPrint;
         while (averager.Next()) {
@@ -178,7 +179,7 @@ class Sampler {
         Add(mask_, 0, 0, pixel);
     }
 
-    // All cells have the same shape, and sixteen places within a pixel on each axis are enough.
+    // All cells have the same shape, and some places within a pixel on each axis are enough.
     void StampPrint(const GMatrix& cells, GPoint corner, const double* pixel) {
         const double x = corner.x + 0.5 / kPhases, y = corner.y + 0.5 / kPhases;
         const double left = std::floor(x), top = std::floor(y);
@@ -196,7 +197,7 @@ class Sampler {
         Add(*print, static_cast<int32_t>(left), static_cast<int32_t>(top), pixel);
     }
 
-    static constexpr int32_t kPhases = 16;
+    static constexpr int32_t kPhases = 32;
     static constexpr int32_t kLargestPrint = 16;
 
     GOImageSamples& samples_;
@@ -205,7 +206,7 @@ class Sampler {
     Accumulator out_;
     GprRasterizer& rasterizer_;
     GprScanlines mask_;
-    std::array<std::optional<GprScanlines>, kPhases * kPhases> prints_;
+    std::vector<std::optional<GprScanlines>> prints_;
 };
 
 }  // namespace
