@@ -18,11 +18,15 @@ void GFForEachMappedCode(FT_Face face, Visit visit) {
     }
 }
 
+// FreeType takes its time even when nothing changes.
+inline bool GFSetCharmap(FT_Face face, FT_CharMap map) {
+    return face->charmap == map || FT_Set_Charmap(face, map) == 0;
+}
 // Makes the first character map the current one that has these ids and that FreeType accepts; false without one.
 inline bool GFSelectCharmap(FT_Face face, int32_t platform, int32_t encoding) {
     for (FT_Int i = 0; i < face->num_charmaps; ++i) {
         const FT_CharMap map = face->charmaps[i];
-        if (map->platform_id == platform && map->encoding_id == encoding && FT_Set_Charmap(face, map) == 0) return true;
+        if (map->platform_id == platform && map->encoding_id == encoding && GFSetCharmap(face, map)) return true;
     }
     return false;
 }

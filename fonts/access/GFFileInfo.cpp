@@ -13,6 +13,10 @@
 
 namespace {
 
+GString NameKey(int32_t index) {
+    return ("Name" + std::to_string(index)).c_str();
+}
+
 bool IsCIDKeyed(const GFFont& font) {
     std::string registry;
     std::string ordering;
@@ -58,7 +62,7 @@ void GFFileInfo::Write(GDictionary& block, const GPathName& cacheFolder) const {
     GString path = file_.GetPlatformPath();
     if (path.Find(folder) == 0) path = path.Substring(folder.GetCharCount());
     block.Put("File", path);
-    for (int32_t i = 0; i < names_.GetCount(); ++i) block.Put(GString("Name") + GString(i), names_[i]);
+    for (int32_t i = 0; i < names_.GetCount(); ++i) block.Put(NameKey(i), names_[i]);
     block.Put("Type", GString(kind_.GetBuffer(), GASCIIEncoding::GetGlobal(), false));
     if (isCIDFont_) block.Put("CIDFont", "true");
     if (collectionIndex_ >= 0) block.Put("CollectionIndex", GString(collectionIndex_));
@@ -81,7 +85,7 @@ void GFFileInfo::Read(const GDictionary& block, const GPathName& cacheFolder) {
         if (!file_.IsEmpty() && file_.IsRelative()) file_ = cacheFolder.Combine(file_);
     }
     names_.RemoveAll();
-    while (const GString* name = block.Find(GString("Name") + GString(names_.GetCount()))) names_.Append(*name);
+    while (const GString* name = block.Find(NameKey(names_.GetCount()))) names_.Append(*name);
     const GString* kind = block.Find("Type");
     kind_ = kind ? GNameKey(kind->EncodeToBuffer(GASCIIEncoding::GetGlobal())) : GFKinds::Get().unknown;
     isCIDFont_ = block.Contains("CIDFont");
@@ -89,9 +93,9 @@ void GFFileInfo::Read(const GDictionary& block, const GPathName& cacheFolder) {
     glyphCount_ = number("GlyphCount", 0);
     writingMode_ = block.Contains("WritingMode");
     fsType_ = number("FSTypeLicense", 0);
-    modificationDate_ = GDateTime(true);
-    if (const GString* date = block.Find("ModDate")) {
-        modificationDate_.ParsePDF(date->EncodeToBuffer(GASCIIEncoding::GetGlobal()));
+    const GString* date = block.Find("ModDate");
+    if (!date || !modificationDate_.ParsePDF(date->EncodeToBuffer(GASCIIEncoding::GetGlobal()))) {
+        modificationDate_ = GDateTime(true);
     }
 }
 

@@ -14,7 +14,7 @@ class GFParsedStream;
 // What must be known of a font or CMap to find it by name without opening its file.
 class GFFileInfo : public GRefCount {
   public:
-    GFFileInfo() : modificationDate_(true) {}
+    GFFileInfo() = default;
     // Throws what the font throws.
     GFFileInfo(const GPathName& path, const GFParsedStream& stream, const GDateTime& date);
     GFFileInfo(const GPathName& path, const GFFontCollection& collection, int32_t index, const GDateTime& date);

@@ -169,7 +169,7 @@ int32_t GFFontImp::GetGIDByUnicodeMap(const GCharCode& code, int32_t) {
     if (code.GetLength() != 2 && code.GetLength() != 4) return -1;
     for (FT_Int i = 0; i < face_->num_charmaps; ++i) {
         const FT_CharMap map = face_->charmaps[i];
-        if (map->encoding != FT_ENCODING_UNICODE || FT_Set_Charmap(face_.Get(), map)) continue;
+        if (map->encoding != FT_ENCODING_UNICODE || !GFSetCharmap(face_.Get(), map)) continue;
         const int64_t gid = FT_Get_Char_Index(face_.Get(), code.GetValue());
         if (gid > 0 && gid < face_->num_glyphs) return static_cast<int32_t>(gid);
     }
@@ -181,7 +181,7 @@ bool GFFontImp::GetUnicodeByMap(int32_t gid, int32_t, GCharCode& code) {
         maps_ = std::make_unique<GFUnicodeMaps>();
         for (FT_Int i = 0; i < face_->num_charmaps; ++i) {
             const FT_CharMap map = face_->charmaps[i];
-            if (map->encoding == FT_ENCODING_UNICODE && FT_Set_Charmap(face_.Get(), map) == 0) {
+            if (map->encoding == FT_ENCODING_UNICODE && GFSetCharmap(face_.Get(), map)) {
                 maps_->AddCharmap(face_.Get());
             }
         }

@@ -1,5 +1,7 @@
 #include "fonts/access/GFFontTrueType.h"
 
+#include <vector>
+
 #include "fonts/access/GFCharmapWalk.h"
 #include "fonts/access/GFFontPrograms.h"
 #include "fonts/access/GFVerticalSubstitutions.h"
@@ -28,7 +30,7 @@ template <class Visit>
 void ForEachUnicodeMap(FT_Face face, Visit visit) {
     for (FT_Int i = 0; i < face->num_charmaps; ++i) {
         const FT_CharMap map = face->charmaps[i];
-        if (map->encoding == FT_ENCODING_UNICODE && FT_Set_Charmap(face, map) == 0 && !visit()) return;
+        if (map->encoding == FT_ENCODING_UNICODE && GFSetCharmap(face, map) && !visit()) return;
     }
 }
 
@@ -38,10 +40,29 @@ bool SelectLastCharmap(FT_Face face, std::pair<int32_t, int32_t> ids) {
         const FT_CharMap map = face->charmaps[i];
         if (map->platform_id == ids.first && map->encoding_id == ids.second) last = map;
     }
-    return last && FT_Set_Charmap(face, last) == 0;
+    return last && GFSetCharmap(face, last);
 }
 
 }  // namespace
+
+// Counts the characters for which the Macintosh map has a glyph that no Unicode map has for them. Most fonts have none,
+// which spares them the walk below.
+int32_t GFFontTrueTypeImp::CountDisagreements() const {
+    std::vector<std::pair<int32_t, int32_t>> open;
+    if (!GFSelectCharmap(face_.Get(), kMacRoman.first, kMacRoman.second)) return 0;
+    GFForEachMappedCode(face_.Get(), [&](uint32_t code, int32_t gid) {
+        open.emplace_back(GFGetMacRomanUnicode(code), gid);
+        return code < 255;
+    });
+    ForEachUnicodeMap(face_.Get(), [&] {
+        std::erase_if(open, [&](const auto& pair) {
+            return static_cast<int32_t>(FT_Get_Char_Index(face_.Get(), static_cast<FT_ULong>(pair.first))) ==
+                   pair.second;
+        });
+        return !open.empty();
+    });
+    return static_cast<int32_t>(open.size());
+}
 
 // Counts, up to a limit, the glyphs for which the Macintosh map has a character that no Unicode map has for them,
 // though these know the glyph.
@@ -79,7 +100,9 @@ bool GFFontTrueTypeImp::IsMacRomanApart() {
         hasUnicode = gid != 0;
         return !hasUnicode;
     });
-    if (hasUnicode) {
+    if (hasUnicode && CountDisagreements() <= kToleratedContradictions) {
+        isMacRomanApart_ = false;
+    } else if (hasUnicode) {
         GFUnicodeMaps macRoman;
         macRoman.AddCharmap(face_.Get(), kMacRoman.first, kMacRoman.second);
         isMacRomanApart_ = CountContradictions(macRoman, kToleratedContradictions) > kToleratedContradictions;

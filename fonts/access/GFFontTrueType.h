@@ -43,6 +43,7 @@ class GFFontTrueTypeImp : public GFSfntFontImp<GFFontImp> {
     };
 
     bool IsMacRomanApart();
+    int32_t CountDisagreements() const;
     int32_t CountContradictions(const GFUnicodeMaps& macRoman, int32_t limit);
     Maps& GetMaps();
     void AddVerticalGlyphs(Maps& maps);

@@ -11,22 +11,13 @@
 #include "fonts/access/GFFontType1.h"
 #include "fonts/access/GFTestFonts.h"
 #include "foundation/GCharCode.h"
+#include "platform/TestFolder.h"
 
 namespace {
 
 const GPathName kHelvetica = "/usr/share/fonts/type1/urw-base35/NimbusSans-Regular.t1";
 const GPathName kHelveticaOpenType = "/usr/share/fonts/opentype/urw-base35/NimbusSans-Regular.otf";
 const GPathName kDejaVu = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
-
-template <class Action>
-int32_t GetErrorOf(Action action) {
-    try {
-        action();
-    } catch (const GException& exception) {
-        return exception.GetCode();
-    }
-    return 0;
-}
 
 int32_t GetGID(const GFFont& font, uint16_t unicode, int32_t charmapKind = 0) {
     int32_t gid = 0;
@@ -96,13 +87,13 @@ TEST(GFFont, KnowsItsFormat) {
     EXPECT_TRUE(GFTestFont().Open().GetKind() == kinds.fontTrueType);
     EXPECT_TRUE(GFFontCFF::IsCompatible(openType));
     EXPECT_FALSE(GFFontCFF::IsCompatible(type1));
-    EXPECT_EQ(GetErrorOf([&] { GFFontOTFCFF{type1}; }), kGFNotCFF);
-    EXPECT_EQ(GetErrorOf([] { GFFont().GetGlyphCount(); }), kGFNoData);
+    EXPECT_EQ(CodeThrownBy([&] { GFFontOTFCFF{type1}; }), kGFNotCFF);
+    EXPECT_EQ(CodeThrownBy([] { GFFont().GetGlyphCount(); }), kGFNoData);
 }
 
 TEST(GFFont, HandlesKeepWhatTheyCannotReplace) {
     GFFont font = GFTestFont().Open();
-    EXPECT_EQ(GetErrorOf([&] { font.Assign(GFParsedStream(GPathName())); }), kGFFormatNotSupported);
+    EXPECT_EQ(CodeThrownBy([&] { font.Assign(GFParsedStream(GPathName())); }), kGFFormatNotSupported);
     EXPECT_EQ(font.GetGlyphCount(), 4);
     font = *&font;
     EXPECT_EQ(font.GetUseCount(), 1);
@@ -114,12 +105,12 @@ TEST(GFFont, GivesGlyphsOfRestrictedFontsOnlyUnderAnUnlock) {
     const GFFont font = GFTestFont().Open();
     font.GetGlyph(1);
     const GFFont restricted(font, true);
-    EXPECT_EQ(GetErrorOf([&] { font.GetGlyph(1); }), kGFGlyphAccessNotAllowed);
+    EXPECT_EQ(CodeThrownBy([&] { font.GetGlyph(1); }), kGFGlyphAccessNotAllowed);
     {
         GFGlyphAccessUnlock unlock(font);
         EXPECT_EQ(restricted.GetGlyph(1).GetAdvanceWidth(), 110);
     }
-    EXPECT_EQ(GetErrorOf([&] { font.GetGlyph(1); }), kGFGlyphAccessNotAllowed);
+    EXPECT_EQ(CodeThrownBy([&] { font.GetGlyph(1); }), kGFGlyphAccessNotAllowed);
     EXPECT_EQ(font.GetMaxWidth(), 1000);
 }
 
@@ -128,8 +119,8 @@ TEST(GFFont, ReplacesGlyphsThatCannotBeRead) {
     damaged.tables["loca"] = Words({0, 0, 17, 34, 36});
     const GFFont font = damaged.Open();
     EXPECT_TRUE(font.GetGlyph(3).IsSame(font.GetGlyph(0)));
-    EXPECT_EQ(GetErrorOf([&] { font.GetGlyph(4); }), kGFGlyphNotFound);
-    EXPECT_EQ(GetErrorOf([&] { font.GetGlyph(-1); }), kGFGlyphNotFound);
+    EXPECT_EQ(CodeThrownBy([&] { font.GetGlyph(4); }), kGFGlyphNotFound);
+    EXPECT_EQ(CodeThrownBy([&] { font.GetGlyph(-1); }), kGFGlyphNotFound);
 }
 
 TEST(GFFont, MeasuresStems) {

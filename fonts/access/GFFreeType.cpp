@@ -84,19 +84,10 @@ GFFontSource GFFontSource::FromFile(const GPathName& path) {
 }
 
 GFFontSource GFFontSource::FromStream(GInStream& stream) {
-    constexpr int32_t kFirstChunk = 64 * 1024;
     auto data = std::make_shared<GBuffer>();
     if (std::unique_ptr<GInStream> source = stream.Clone()) {
         source->Reset();
-        GBuffer chunk;
-        int32_t wanted = kFirstChunk;
-        int32_t count = source->Read(*data, wanted);
-        while (count == wanted) {
-            wanted = data->GetLength();
-            count = source->Read(chunk, wanted);
-            if (count > kMaxDataInMemory - data->GetLength()) return {{}, std::make_shared<GBuffer>()};
-            if (count > 0) *data += chunk;
-        }
+        if (source->Read(*data, kMaxDataInMemory) == kMaxDataInMemory) data = std::make_shared<GBuffer>();
     }
     return {{}, std::move(data)};
 }

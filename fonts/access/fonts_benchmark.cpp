@@ -1,0 +1,78 @@
+#include <benchmark/benchmark.h>
+#include <freetype/freetype.h>
+
+#include <string>
+
+#include "fonts/access/GFFileManager.h"
+#include "fonts/access/GFFont.h"
+#include "fonts/access/GFGlyph.h"
+#include "fonts/access/GFModule.h"
+#include "fonts/access/GFParsedStreamManagerFiles.h"
+#include "foundation/GCharCode.h"
+#include "foundation/GMemoryInStream.h"
+#include "platform/GFileInStream.h"
+#include "platform/GFileSystem.h"
+
+namespace {
+
+const GPathName kOpenType = "/usr/share/fonts/opentype/urw-base35/NimbusSans-Regular.otf";
+const GPathName kTrueType = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
+constexpr char kText[] = "The quick brown fox jumps over the lazy dog";
+
+GBuffer ReadFile(const GPathName& path) {
+    GBuffer bytes;
+    GFileInStream(path).Read(bytes, 1 << 26);
+    return bytes;
+}
+
+// What a page does with a font that it brings along.
+void OpenEmbedded(benchmark::State& state, const GPathName& path) {
+    GMemoryInStream stream(ReadFile(path));
+    for (auto _ : state) {
+        const GFFont font{GFParsedStream(stream)};
+        int32_t gid = 0;
+        for (const char* c = kText; *c; ++c) {
+            font.GetGIDForUnicode(GCharCode(static_cast<uint16_t>(*c)), font.GetCharmapKind(), gid);
+            benchmark::DoNotOptimize(font.GetGlyph(gid));
+        }
+    }
+}
+BENCHMARK_CAPTURE(OpenEmbedded, CFF, kOpenType);
+BENCHMARK_CAPTURE(OpenEmbedded, TrueType, kTrueType);
+
+void OpenWithFreeTypeAlone(benchmark::State& state, const GPathName& path) {
+    FT_Library library;
+    FT_Init_FreeType(&library);
+    const GBuffer bytes = ReadFile(path);
+    for (auto _ : state) {
+        FT_Face face;
+        FT_New_Memory_Face(library, bytes.GetBytes(), bytes.GetLength(), 0, &face);
+        for (const char* c = kText; *c; ++c) {
+            FT_Load_Glyph(face, FT_Get_Char_Index(face, static_cast<FT_ULong>(*c)), FT_LOAD_NO_SCALE);
+        }
+        FT_Done_Face(face);
+    }
+    FT_Done_FreeType(library);
+}
+BENCHMARK_CAPTURE(OpenWithFreeTypeAlone, CFF, kOpenType);
+BENCHMARK_CAPTURE(OpenWithFreeTypeAlone, TrueType, kTrueType);
+
+// The first look-up of a run, with what the build has put beside the programs.
+void FirstLookup(benchmark::State& state, const char* name) {
+    const GPathName resources = GFileSystem::GetExecutablePath().GetParent().Combine("Resources");
+    for (auto _ : state) {
+        auto files = std::make_unique<GFFileManager>();
+        files->UseCache(resources.Combine("FontInfoCache"), true);
+        files->AddFolder(resources.Combine("CMaps"));
+        files->AddFolder(resources.Combine("Fonts"));
+        GFParsedStreamManagerFiles manager(std::move(files));
+        GFParsedStream font;
+        benchmark::DoNotOptimize(manager.Find(name, GFKinds::Get().font, font, false));
+    }
+}
+BENCHMARK_CAPTURE(FirstLookup, Found, "NimbusSans-Regular");
+BENCHMARK_CAPTURE(FirstLookup, Missing, "Unheard-Of");
+
+const bool isStarted = GFInitialize();
+
+}  // namespace
