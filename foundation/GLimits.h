@@ -47,12 +47,17 @@ inline constexpr int32_t kMaxDataInMemory = 512 * 1024 * 1024;
 inline constexpr int32_t kMaxCMapEntries = 2'000'000;
 inline constexpr int32_t kMaxCMapTextBytes = 32 * 1024 * 1024;
 
+// An embedded font. The largest whole ones, of all Chinese characters, have some 50 MB.
+inline constexpr int32_t kMaxFontBytes = 256 * 1024 * 1024;
 // What FreeType may take for all open fonts together, beside their data. It makes tables of a font's own sizes; CJK fonts
 // come to some 20 MB.
 inline constexpr int64_t kMaxFontMemory = int64_t{512} * 1024 * 1024;
 // The character codes that are read from the maps of one font: all of Unicode once. Maps can claim each code again and
 // again.
 inline constexpr int32_t kMaxMappedCodes = 0x110000;
+// The parts of which one glyph is put together, those of its parts counted too. Accented letters have two or three, some
+// Chinese characters 20; FreeType tries a billion.
+inline constexpr int32_t kMaxGlyphParts = 256;
 // Outlines reach some 3000 units from the origin, of 1000 to the font size; wilder ones hang the rasteriser.
 inline constexpr double kMaxGlyphCoordinate = 1'000'000;
 

@@ -5,6 +5,7 @@
 #include <freetype/t1tables.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <utility>
 
@@ -13,6 +14,7 @@
 #include "foundation/GASCIIEncoding.h"
 #include "foundation/GCharCode.h"
 #include "foundation/GGeometry.h"
+#include "foundation/GGuards.h"
 #include "foundation/GInStream.h"
 #include "foundation/GStandardEncodings.h"
 #include "foundation/GUnicodeEncoding.h"
@@ -95,11 +97,25 @@ GFGlyph GFFontImp::GetGlyph(int32_t gid) {
     return glyph;
 }
 
-// Null when FreeType can't.
+// Null when FreeType can't. A glyph takes some microseconds, but a small program of thousands of steps can keep
+// FreeType busy for a tenth of a second, and a font has room for thousands of such glyphs.
 GSharedObject<GFGlyphImp> GFFontImp::LoadGlyph(int32_t gid) {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds kSlow(5);
+    constexpr int64_t kOperationsPerMicrosecond = 10;
+    const Clock::time_point start = Clock::now();
+    const bool isLoaded = LoadSlot(gid);
+    const Clock::duration taken = Clock::now() - start;
+    if (taken > kSlow) {
+        const auto microseconds = std::chrono::duration_cast<std::chrono::microseconds>(taken).count();
+        GWorkBudget::SpendOperations(microseconds * kOperationsPerMicrosecond);
+    }
+    return isLoaded ? GMakeShared<GFGlyphImp>(face_.Get(), isSized_, scale_) : GSharedObject<GFGlyphImp>();
+}
+
+bool GFFontImp::LoadSlot(int32_t gid) {
     const FT_Int32 flags = isSized_ ? FT_LOAD_NO_BITMAP : FT_LOAD_NO_BITMAP | FT_LOAD_NO_SCALE;
-    if (FT_Load_Glyph(face_.Get(), static_cast<FT_UInt>(gid), flags) || !face_->glyph) return {};
-    return GMakeShared<GFGlyphImp>(face_.Get(), isSized_, scale_);
+    return FT_Load_Glyph(face_.Get(), static_cast<FT_UInt>(gid), flags) == 0 && face_->glyph;
 }
 
 bool GFFontImp::GetGlyphByName(const std::string& name, int32_t charmapKind, GFGlyph& glyph) {

@@ -87,6 +87,8 @@ class GFFontImp : public GFParsedStreamImp {
     FT_FaceRec_* GetFace() const { return face_.Get(); }
 
   protected:
+    // Has FreeType load a glyph; false when it can't.
+    virtual bool LoadSlot(int32_t gid);
     // The steps of the look-ups above. Codes have 2 or 4 bytes.
     virtual int32_t GetGIDByUnicodeMap(const GCharCode& code, int32_t charmapKind);
     virtual bool GetUnicodeByMap(int32_t gid, int32_t charmapKind, GCharCode& code);

@@ -1,5 +1,6 @@
 #include "fonts/access/GFFontTrueType.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "fonts/access/GFCharmapWalk.h"
@@ -44,6 +45,34 @@ bool SelectLastCharmap(FT_Face face, std::pair<int32_t, int32_t> ids) {
 }
 
 }  // namespace
+
+// Glyphs may consist of others, which again consist of others: a font of 300 bytes can ask for years. The parts are
+// therefore counted first. Most glyphs have none, and are loaded by that.
+bool GFFontTrueTypeImp::LoadSlot(int32_t gid) {
+    int32_t left = kMaxGlyphParts;
+    if (!HasFewParts(gid, left)) return false;
+    const bool isLoaded = left == kMaxGlyphParts && !FT_IS_TRICKY(face_);
+    return isLoaded || GFFontImp::LoadSlot(gid);
+}
+
+bool GFFontTrueTypeImp::HasFewParts(int32_t gid, int32_t& left) {
+    if (FT_Load_Glyph(face_.Get(), static_cast<FT_UInt>(gid), FT_LOAD_NO_RECURSE | FT_LOAD_NO_BITMAP)) return false;
+    const FT_GlyphSlot slot = face_->glyph;
+    if (slot->format != FT_GLYPH_FORMAT_COMPOSITE) return true;
+    left -= static_cast<int32_t>(std::min<FT_UInt>(slot->num_subglyphs, kMaxGlyphParts + 1));
+    if (left < 0) return false;
+    std::vector<int32_t> parts;
+    for (FT_UInt i = 0; i < slot->num_subglyphs; ++i) {
+        FT_Int part = 0;
+        FT_UInt flags = 0;
+        FT_Int x = 0;
+        FT_Int y = 0;
+        FT_Matrix matrix;
+        if (FT_Get_SubGlyph_Info(slot, i, &part, &flags, &x, &y, &matrix)) return false;
+        parts.push_back(part);
+    }
+    return std::all_of(parts.begin(), parts.end(), [&](int32_t part) { return HasFewParts(part, left); });
+}
 
 // Counts the characters for which the Macintosh map has a glyph that no Unicode map has for them. Most fonts have none,
 // which spares them the walk below.

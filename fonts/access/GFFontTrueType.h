@@ -32,6 +32,7 @@ class GFFontTrueTypeImp : public GFSfntFontImp<GFFontImp> {
     void GetFontProgram(std::unique_ptr<GInStream>& stream, GNameKey& kind) override;
 
   protected:
+    bool LoadSlot(int32_t gid) override;
     int32_t GetGIDByUnicodeMap(const GCharCode& code, int32_t charmapKind) override;
     bool GetUnicodeByMap(int32_t gid, int32_t charmapKind, GCharCode& code) override;
 
@@ -43,6 +44,7 @@ class GFFontTrueTypeImp : public GFSfntFontImp<GFFontImp> {
     };
 
     bool IsMacRomanApart();
+    bool HasFewParts(int32_t gid, int32_t& left);
     int32_t CountDisagreements() const;
     int32_t CountContradictions(const GFUnicodeMaps& macRoman, int32_t limit);
     Maps& GetMaps();

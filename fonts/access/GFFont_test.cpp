@@ -129,6 +129,23 @@ TEST(GFFont, MeasuresStems) {
     EXPECT_EQ(GFTestFont().Open().GetStemV(), 100) << "no letter to measure";
 }
 
+// FreeType gives this font no units to the font size.
+TEST(GFFontCFF, ToleratesASenselessMatrix) {
+    using namespace std::literals;
+    const std::string real = "\x1E\x1A\x52\x58\x78\x90\x62\x5C\x5F"s;  // 1.52587890625E-5
+    const std::string matrix = real + "\x8B\x8B" + real + "\x8B\x8B\x0C\x07";
+    const std::string square = "\x8B\x8B\x15\xEF\x06\xEF\x07\x27\x06\x0E";  // from the origin, with the side 100
+    const auto list = [](const std::string& item) { return "\0\1\1\1"s + static_cast<char>(item.size() + 1) + item; };
+    const std::string start = "\1\0\4\1"s + list("Tiny");
+    const size_t glyphsAt = start.size() + list(matrix + "\x8B\x11").size() + 4;
+    std::string font = start + list(matrix + static_cast<char>(glyphsAt + 139) + "\x11") + "\0\0\0\0"s;
+    font += "\0\2\1\1\2"s + static_cast<char>(square.size() + 2) + "\x0E" + square;
+    GMemoryInStream stream(GBuffer{std::string_view(font)});
+    const GFFontCFF opened(GFFont{GFParsedStream(stream)});
+    EXPECT_FALSE(opened.IsCIDFont());
+    EXPECT_EQ(opened.GetGlyph(1).GetBBox(), (GRect{0, 0, 100, 100}));
+}
+
 TEST(GFFont, RefusesUsesByItsFlags) {
     struct {
         int32_t flags;
@@ -222,6 +239,20 @@ TEST(GFFontTrueType, EndsWithHostileTables) {
     GCharCode code;
     EXPECT_TRUE(font.Open().GetUnicode(1, 0, code));
     EXPECT_EQ(GetGID(font.Open(), 'A'), 1);
+
+    // Each glyph consists of a hundred times the one before.
+    GFTestFont tower;
+    tower.glyphs = 6;
+    std::string glyf;
+    std::vector<int32_t> loca = {0, 0};
+    for (int32_t gid = 1; gid < tower.glyphs; ++gid) {
+        glyf += Words({0xFFFF, 0, 0, 0, 0});
+        for (int32_t i = 0; i < 100; ++i) glyf += Words({i < 99 ? 0x22 : 0x02, gid - 1, 0});
+        loca.push_back(static_cast<int32_t>(glyf.size()) / 2);
+    }
+    tower.tables = {{"glyf", glyf}, {"loca", Words(loca)}};
+    tower.tables["maxp"] = Words({1, 0, tower.glyphs, 4, 1, 100, 100, 1, 0, 0, 0, 0, 0, 0, 100, 100});
+    EXPECT_TRUE(tower.Open().GetGlyph(5).GetOutline().IsEmpty());
 
     // 30,000 subtables in one place, each with all glyphs.
     std::vector<int32_t> lookup = {1, 4, 1, 0, 30000};

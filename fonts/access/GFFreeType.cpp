@@ -87,7 +87,7 @@ GFFontSource GFFontSource::FromStream(GInStream& stream) {
     auto data = std::make_shared<GBuffer>();
     if (std::unique_ptr<GInStream> source = stream.Clone()) {
         source->Reset();
-        if (source->Read(*data, kMaxDataInMemory) == kMaxDataInMemory) data = std::make_shared<GBuffer>();
+        if (source->Read(*data, kMaxFontBytes) == kMaxFontBytes) data = std::make_shared<GBuffer>();
     }
     return {{}, std::move(data)};
 }

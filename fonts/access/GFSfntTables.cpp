@@ -35,7 +35,7 @@ void DecodeMacRoman(const FT_SfntName& record, GString& text) {
 }
 
 bool Decode(const FT_SfntName& record, GString& text) {
-    const int32_t kind = record.platform_id * 0x10000 + record.encoding_id;
+    const uint32_t kind = uint32_t{record.platform_id} << 16 | record.encoding_id;
     switch (kind) {
         case 0x00003:  // Unicode
         case 0x00004:
