@@ -6,7 +6,9 @@
 #include <cmath>
 
 #include "fonts/access/GFFontCFF.h"
+#include "fonts/access/GFFontCollection.h"
 #include "fonts/access/GFFontImp.h"
+#include "fonts/access/GFFontPrograms.h"
 #include "fonts/access/GFFontTrueType.h"
 #include "fonts/access/GFFontType1.h"
 #include "fonts/access/GFTestFonts.h"
@@ -262,6 +264,49 @@ TEST(GFFontTrueType, EndsWithHostileTables) {
     font.tables["GSUB"] =
         Words({1, 0, 0, 10, 24, 1, 'v' << 8 | 'e', 'r' << 8 | 't', 8, 0, 1, 0}) + Words(lookup) + subtable;
     EXPECT_EQ(GFFontTrueType(font.Open()).GetVerticalGID(1, 1), 2);
+}
+
+TEST(GFFontCollection, OpensItsFontsAndEmbedsThemAlone) {
+    using namespace std::literals;
+    const std::string file = "ttcf\0\1\0\0\0\0\0\2\0\0\0\24\0\0\0\24"s + GFTestFont().Build(20);
+    GMemoryInStream stream(GBuffer{std::string_view(file)});
+    const GFFontCollection collection{GFParsedStream(stream)};
+    ASSERT_EQ(collection.GetCount(), 2);
+    EXPECT_TRUE(collection.GetFont(1).IsSame(collection.GetFont(1)));
+    EXPECT_EQ(CodeThrownBy([&] { collection.GetFont(2); }), kGFFontNotFound);
+    std::unique_ptr<GInStream> program;
+    GNameKey kind;
+    collection.GetFont(1).GetFontProgram(program, kind);
+    const GFFont alone{GFParsedStream(*program)};
+    EXPECT_EQ(alone.GetGlyph(2).GetOutline(), collection.GetFont(0).GetGlyph(2).GetOutline());
+}
+
+TEST(GFFont, TakesItsStyleFromTheTables) {
+    struct {
+        int32_t serifStyle;
+        bool isSerif;
+        bool isScript;
+    } const cases[] = {{0x05, true, false},  {0x0A, false, true},  {0x85, true, false},
+                       {0x45, false, false}, {0x0D, false, false}, {0x8D, true, false}};
+    for (const auto& [serifStyle, isSerif, isScript] : cases) {
+        GFTestFont font;
+        font.tables["PCLT"] = Words({1}) + std::string(52, '\0');
+        font.tables["PCLT"][52] = static_cast<char>(serifStyle);
+        EXPECT_EQ(font.Open().IsSerif(), isSerif) << serifStyle;
+        EXPECT_EQ(font.Open().IsScript(), isScript) << serifStyle;
+    }
+}
+
+TEST(GFFontType1, EmbedsHexadecimalProgramsAsBytes) {
+    const std::string zeros = std::string(200, '0') + "\n" + std::string(312, '0') + "\ncleartomark";
+    const std::string text = "%!PS-AdobeFont eexec\r\n";
+    const std::string clean = "%!PS-AdobeFont eexec\n\xAB\xCD\xEF\x01" + zeros;
+    EXPECT_EQ(GFCleanType1(GBuffer(std::string_view(text + "ABcd\nEF01" + zeros))).GetView(), clean);
+    EXPECT_EQ(GFCleanType1(GBuffer(std::string_view(clean))).GetView(), clean);
+    int32_t lengths[3] = {};
+    ASSERT_TRUE(GFGetType1Lengths(GBuffer(std::string_view(clean)), lengths[0], lengths[1], lengths[2]));
+    EXPECT_EQ(lengths[0], 21);
+    EXPECT_EQ(lengths[1], 4);
 }
 
 TEST(GFFontType1, EmbedsWithoutSegmentHeaders) {

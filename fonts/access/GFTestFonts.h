@@ -34,7 +34,8 @@ struct GFTestFont {
         return Words({6, 10 + 2 * count, 0, first, count}) + Words(gids);
     }
 
-    std::string Build() const {
+    // start: where the font lies in its file.
+    std::string Build(size_t start = 0) const {
         std::map<std::string, std::string> all = tables;
         std::string loca = Words({0});
         std::string glyf;
@@ -52,7 +53,7 @@ struct GFTestFont {
         all.emplace("loca", loca);
         all.emplace("glyf", glyf);
         all.emplace("cmap", BuildCharmaps());
-        return Join(all);
+        return Join(all, start);
     }
     GFFont Open() const {
         const std::string bytes = Build();
@@ -75,10 +76,10 @@ struct GFTestFont {
         }
         return header + body;
     }
-    static std::string Join(const std::map<std::string, std::string>& all) {
+    static std::string Join(const std::map<std::string, std::string>& all, size_t fontStart) {
         std::string header = Words({1, 0, static_cast<int32_t>(all.size()), 0, 0, 0});
         std::string body;
-        const size_t start = header.size() + 16 * all.size();
+        const size_t start = fontStart + header.size() + 16 * all.size();
         for (const auto& [tag, table] : all) {
             const size_t at = start + body.size();
             const auto high = [](size_t n) { return static_cast<int32_t>(n >> 16); };
