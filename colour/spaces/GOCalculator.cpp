@@ -16,12 +16,14 @@ enum GOCalculator::Operation : uint8_t {
     kPush,
     kJump,
     kJumpIfFalse,
+    // What lies on the stack.
     kPop,
     kDup,
     kCopy,
     kExch,
     kIndex,
     kRoll,
+    // One operand.
     kNot,
     kAbs,
     kNeg,
@@ -36,6 +38,7 @@ enum GOCalculator::Operation : uint8_t {
     kLog,
     kCvi,
     kCvr,
+    // Two operands.
     kAnd,
     kOr,
     kXor,
@@ -54,6 +57,7 @@ enum GOCalculator::Operation : uint8_t {
     kAtan,
     kExp,
     kBitshift,
+    // Seen by the compiler alone.
     kIf,
     kIfElse,
     kOpen,
