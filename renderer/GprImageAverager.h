@@ -15,8 +15,8 @@ struct GprImageSpan {
     float GetWeight(int32_t pixel) const { return pixel == first ? firstWeight : pixel == last ? lastWeight : 1; }
 };
 
-// One axis of an image as it is delivered, whose pixel i of `size` begins at origin + i * step on the target axis. Gives
-// the spans of the cells from `from` to `to` that any pixel touches, in the order of the source.
+// One axis of an image as it is delivered, whose pixel i of `size` begins at origin + i * step on the target axis.
+// Gives the spans of the cells from `from` to `to` that any pixel touches, in the order of the source.
 std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, const GOImageRows& rows,
                                             int32_t from, int32_t to);
 

@@ -37,6 +37,53 @@ void MakeStencilMask(const GprRaster& stencil, const GprScanlines& clip, GprScan
     out.UpdateBounds();
 }
 
+// By how much the raster of a masked image is finer than the device: as far as it has the pixels, and as memory allows.
+// The answer is the same for every part of the image.
+int32_t ChooseFineness(const GOImageInterface& image, const GMatrix& matrix) {
+    constexpr double kMostPixels = 1 << 20;
+    int32_t width, height;
+    image.GetSize(width, height);
+    const double area = std::abs(matrix.a * matrix.d - matrix.b * matrix.c);
+    const double density = std::sqrt(static_cast<double>(width) * height / area);
+    return area > kMostPixels || density <= 1 ? 1 : density <= 3 ? 2 : 4;
+}
+
+std::vector<bool> FindPainted(const GprRaster& raster) {
+    std::vector<bool> painted(raster.GetPixelCount());
+    for (size_t i = 0; i < painted.size(); ++i) painted[i] = raster.Opacity()[i] > 0;
+    return painted;
+}
+
+// The mean of each block of a masked image, in which a colour counts as much as it shows. Pixels that the image hasn't
+// painted don't count at all.
+std::unique_ptr<GprRaster> ShrinkMasked(const GprRaster& fine, const std::vector<bool>& painted, int32_t factor,
+                                        const GprPixelRect& area) {
+    auto raster = std::make_unique<GprRaster>(area, fine.GetColorContext());
+    const size_t channels = raster->GetChannelCount();
+    std::vector<double> colors(channels);
+    size_t pixel = 0;
+    for (int32_t y = area.y0; y < area.y1; ++y) {
+        for (int32_t x = area.x0; x < area.x1; ++x, ++pixel) {
+            std::fill(colors.begin(), colors.end(), 0.0);
+            double count = 0, shape = 0, alpha = 0;
+            for (int32_t i = 0; i < factor * factor; ++i) {
+                const size_t source = fine.IndexOf(x * factor + i % factor, y * factor + i / factor);
+                if (!painted[source]) continue;
+                const double weight = fine.Shape()[source] * fine.Opacity()[source];
+                ++count;
+                shape += fine.Shape()[source];
+                alpha += weight;
+                for (size_t j = 0; j < channels; ++j) colors[j] += weight * fine.Samples()[source * channels + j];
+            }
+            if (alpha == 0) continue;
+            for (size_t j = 0; j < channels; ++j) raster->Samples()[pixel * channels + j] = colors[j] / alpha;
+            raster->Shape()[pixel] = shape / count;
+            raster->Opacity()[pixel] = alpha / shape;
+        }
+    }
+    return raster;
+}
+
 }  // namespace
 
 // The pixels that an image covers, as far as the clip lets them through.
@@ -49,8 +96,11 @@ GprMask GprObjectBlender::GetImageMask(const GOElement& image) {
 
 // Null for an image that can't be read: the page goes on without it.
 std::unique_ptr<GprRaster> GprObjectBlender::SampleImage(const GOImageInterface& image, const GprPixelRect& area,
-                                                         const GArray<int32_t>& colorKey) try {
-    return GprSampleImage(area, image, image.GetMatrix() * GetContextMatrix(), colorKey, context_, tools_.rasterizer);
+                                                         const GArray<int32_t>& colorKey, int32_t finer) try {
+    const GprPixelRect fineArea{area.x0 * finer, area.y0 * finer, area.x1 * finer, area.y1 * finer};
+    const double scale = finer;
+    return GprSampleImage(fineArea, image, image.GetMatrix() * GetContextMatrix() * GMatrix{scale, 0, 0, scale, 0, 0},
+                          colorKey, context_, tools_.rasterizer, finer);
 } catch (const GException&) {
     GODefaultExHandler().HandleCurrent();
     return nullptr;
@@ -61,12 +111,28 @@ void GprObjectBlender::VisitImage(GOImage& image) {
     if (image.IsImageMask()) return PaintStencil(image, image);
     const GprMask mask = GetImageMask(image);
     if (mask->IsEmpty()) return;
+    const bool isMasked = image.GetMask() || image.GetSoftMask();
     GArray<int32_t> colorKey;
     image.GetColorKeyMask(colorKey);
-    const auto raster = SampleImage(image, mask->GetBounds(), colorKey);
-    if (!raster) return;
-    const bool hasMask = ApplyMaskImages(image, *raster) || !colorKey.IsEmpty();
-    PaintRaster(image, *raster, *mask, !hasMask);
+    const auto raster =
+        isMasked ? SampleMaskedImage(image, mask->GetBounds()) : SampleImage(image, mask->GetBounds(), colorKey);
+    if (raster) PaintRaster(image, *raster, *mask, !isMasked && colorKey.IsEmpty());
+}
+
+// What a mask hides has any colour, black more often than not. Where many pixels of the image meet on one of the
+// device, that colour must not get into the mean, so the mask is applied to a finer raster.
+std::unique_ptr<GprRaster> GprObjectBlender::SampleMaskedImage(GOImage& image, const GprPixelRect& area) try {
+    const int32_t finer = ChooseFineness(image, GetDeviceMatrix(image));
+    GArray<int32_t> colorKey;
+    image.GetColorKeyMask(colorKey);
+    auto raster = SampleImage(image, area, colorKey, finer);
+    if (!raster) return nullptr;
+    const std::vector<bool> painted = FindPainted(*raster);
+    ApplyMaskImages(image, *raster, finer);
+    return finer == 1 ? std::move(raster) : ShrinkMasked(*raster, painted, finer, area);
+} catch (const GException&) {
+    GODefaultExHandler().HandleCurrent();
+    return nullptr;
 }
 
 void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
@@ -78,25 +144,24 @@ void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
 }
 
 // Masks have the image's place but not its size.
-bool GprObjectBlender::ApplyMaskImages(GOImage& image, GprRaster& raster) {
+void GprObjectBlender::ApplyMaskImages(GOImage& image, GprRaster& raster, int32_t finer) {
+    const GprPixelRect& fine = raster.GetRect();
+    const GprPixelRect area{fine.x0 / finer, fine.y0 / finer, fine.x1 / finer, fine.y1 / finer};
     const auto sample = [&](GOImageResource* resource) -> std::unique_ptr<GprRaster> {
         if (!resource) return nullptr;
         GOImage mask(resource);
         mask.SetMatrix(image.GetMatrix());
-        return SampleImage(mask, raster.GetRect(), {});
+        return SampleImage(mask, area, {}, finer);
     };
-    const auto stencil = sample(image.GetMask());
-    if (stencil) raster.ApplyStencil(*stencil);
+    if (const auto stencil = sample(image.GetMask())) raster.ApplyStencil(*stencil);
     const auto opacities = sample(image.GetSoftMask());
-    if (opacities) {
-        GOColor matte;
-        image.GetMatteColor(matte);
-        GArray<double> components;
-        if (matte.GetValue()) matte.GetValue()->GetComponents(components);
-        const std::vector<double> matteColor(components.begin(), components.end());
-        raster.ApplySoftMaskImage(*opacities, image.GetAlphaIsShape(), matteColor.empty() ? nullptr : &matteColor);
-    }
-    return stencil || opacities;
+    if (!opacities) return;
+    GOColor matte;
+    image.GetMatteColor(matte);
+    GArray<double> components;
+    if (matte.GetValue()) matte.GetValue()->GetComponents(components);
+    const std::vector<double> matteColor(components.begin(), components.end());
+    raster.ApplySoftMaskImage(*opacities, image.GetAlphaIsShape(), matteColor.empty() ? nullptr : &matteColor);
 }
 
 void GprObjectBlender::PaintStencil(GOElement& element, const GOImageInterface& image) {

@@ -178,6 +178,15 @@ TEST_F(ImagePainting, LooksTheSameHoweverItIsStored) {
     for (const auto& one : cases) ExpectClose(PaintImage(one.objects), expected, one.tolerance, one.name);
 }
 
+// White everywhere that shows, over black that doesn't: on white paper nothing can be seen of it.
+TEST_F(ImagePainting, HiddenColorsStayHidden) {
+    const std::string grey = "/BitsPerComponent 8 /ColorSpace /DeviceGray ";
+    const std::string picture = Image(grey + "/SMask 11 0 R", Pack(8, 1, 0, 255));
+    std::vector<int> shown = PaintImage(picture + Image(grey, Pack(8, 1, 0, 255), "", 11), 2);
+    shown.pop_back();  // a pattern too fine to be told apart
+    EXPECT_EQ(shown, std::vector<int>(3, 255));
+}
+
 // The codecs deliver smaller images there, in which hard edges are a little softer.
 TEST_F(ImagePainting, SmallImagesOfCodecsLookLikeTheWholeImage) {
     const std::string grey = "/BitsPerComponent 8 /ColorSpace /DeviceGray";

@@ -30,9 +30,9 @@ GMatrix GetPixelMatrix(const GMatrix& matrix, int32_t width, int32_t height) {
     return GMatrix{1.0 / width, 0, 0, -1.0 / height, 0, 1} * matrix;
 }
 
-int32_t ChooseReduction(const GMatrix& pixels) {
+int32_t ChooseReduction(const GMatrix& pixels, int32_t finer) {
     const double side = std::max(std::hypot(pixels.a, pixels.b), std::hypot(pixels.c, pixels.d));
-    const double most = 1 / (side * kPixelsLeft);
+    const double most = finer / (side * kPixelsLeft);
     return most >= 32 ? 32 : most >= 1 ? static_cast<int32_t>(std::bit_floor(static_cast<uint32_t>(most))) : 1;
 }
 
@@ -213,10 +213,10 @@ class Sampler {
 
 std::unique_ptr<GprRaster> GprSampleImage(const GprPixelRect& area, const GOImageInterface& image,
                                           const GMatrix& matrix, const GArray<int32_t>& colorKey,
-                                          const GprColorContext& context, GprRasterizer& rasterizer) {
+                                          const GprColorContext& context, GprRasterizer& rasterizer, int32_t finer) {
     int32_t width, height;
     image.GetSize(width, height);
-    GOImageSamples samples(image, colorKey, true, ChooseReduction(GetPixelMatrix(matrix, width, height)));
+    GOImageSamples samples(image, colorKey, true, ChooseReduction(GetPixelMatrix(matrix, width, height), finer));
 
     GprColorContext own = context.Plain();
     own.isOutputSpace = false;

@@ -17,7 +17,8 @@ class GprRasterizer;
 // has none, or its data end early, both are 0 over paper white.
 //
 // The matrix leads from the unit square to the device, the colour key is empty or has two numbers for each component,
-// and of the context the page's spot channels and profiles are taken.
+// and of the context the page's spot channels and profiles are taken. A raster that is to be shrunk again, by `finer`,
+// has its area and matrix in its own pixels.
 std::unique_ptr<GprRaster> GprSampleImage(const GprPixelRect& area, const GOImageInterface& image,
                                           const GMatrix& matrix, const GArray<int32_t>& colorKey,
-                                          const GprColorContext& context, GprRasterizer& rasterizer);
+                                          const GprColorContext& context, GprRasterizer& rasterizer, int32_t finer = 1);

@@ -101,8 +101,9 @@ class GprObjectBlender : public GOVDefault {
     // Images (GprImagePainting.cpp)
     GprMask GetImageMask(const GOElement& image);
     std::unique_ptr<GprRaster> SampleImage(const GOImageInterface& image, const GprPixelRect& area,
-                                           const GArray<int32_t>& colorKey);
-    bool ApplyMaskImages(GOImage& image, GprRaster& raster);
+                                           const GArray<int32_t>& colorKey, int32_t finer = 1);
+    std::unique_ptr<GprRaster> SampleMaskedImage(GOImage& image, const GprPixelRect& area);
+    void ApplyMaskImages(GOImage& image, GprRaster& raster, int32_t finer);
     void PaintStencil(GOElement& element, const GOImageInterface& image);
     void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool applySoftMask);
 
