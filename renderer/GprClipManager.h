@@ -9,8 +9,6 @@
 
 class GOClippingObject;
 
-using GprMask = GSharedObject<GprScanlines>;
-
 // The clips of one painted area: a page band, a group's content, a pattern cell.
 //
 // A stack holds what clips everything below a level; its bottom is the area itself, and a form's box lies on it while

@@ -26,8 +26,8 @@ size_t GprGlyphCache::Hash::operator()(const Key& key) const {
     return hash ^ hash >> 32;
 }
 
-bool GprGlyphCache::Locate(GOFontResource& font, uint32_t code, const GMatrix& matrix, Place& place) const {
-    if (!(GprScaleOf(matrix) * 1000 < kLargestKeptGlyph)) return false;
+bool GprGlyphCache::Locate(GOFontResource& font, uint32_t code, const GMatrix& matrix, Place& place, double em) const {
+    if (!(GprScaleOf(matrix) * em < kLargestKeptGlyph)) return false;
     if (!(std::abs(matrix.e) < 1e6 && std::abs(matrix.f) < 1e6)) return false;
     const double x = std::floor(matrix.e * kPhases + 0.5), y = std::floor(matrix.f * kPhases + 0.5);
     place.x = static_cast<int32_t>(std::floor(x / kPhases)), place.y = static_cast<int32_t>(std::floor(y / kPhases));
@@ -39,13 +39,13 @@ bool GprGlyphCache::Locate(GOFontResource& font, uint32_t code, const GMatrix& m
     return true;
 }
 
-const GprScanlines* GprGlyphCache::Find(const Place& place) const {
+GprMask GprGlyphCache::Find(const Place& place) const {
     const auto found = masks_.find(place.key);
-    return found == masks_.end() ? nullptr : &found->second;
+    return found == masks_.end() ? nullptr : found->second;
 }
 
 GprScanlines& GprGlyphCache::Add(GOFontResource& font, const Place& place) {
     if (masks_.size() >= kMostMasks) masks_.clear();
     if (fonts_.empty() || !(fonts_.back() == &font)) fonts_.push_back(GSharedObject<GOFontResource>(&font));
-    return masks_[place.key];
+    return *(masks_[place.key] = GMakeShared<GprScanlines>());
 }

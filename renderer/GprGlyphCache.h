@@ -26,12 +26,12 @@ class GprGlyphCache {
         Key key;         // names the mask
     };
 
-    // Where a glyph's mask belongs; false for a glyph too large to keep. The matrix takes the font's outlines to the
-    // device.
-    bool Locate(GOFontResource& font, uint32_t code, const GMatrix& matrix, Place& place) const;
+    // Where a glyph's mask belongs; false for a glyph too large to keep. The matrix takes the font's outlines, of which
+    // em units make the font size, to the device.
+    bool Locate(GOFontResource& font, uint32_t code, const GMatrix& matrix, Place& place, double em = 1000) const;
 
-    // Null when there is none yet.
-    const GprScanlines* Find(const Place& place) const;
+    // Empty when there is none yet.
+    GprMask Find(const Place& place) const;
     // Answers the mask to write. Valid until the next call.
     GprScanlines& Add(GOFontResource& font, const Place& place);
 
@@ -40,6 +40,6 @@ class GprGlyphCache {
         size_t operator()(const Key& key) const;
     };
 
-    std::unordered_map<Key, GprScanlines, Hash> masks_;
+    std::unordered_map<Key, GprMask, Hash> masks_;
     std::vector<GSharedObject<GOFontResource>> fonts_;  // keeps the addresses in the keys from being reused
 };

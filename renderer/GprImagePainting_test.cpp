@@ -8,13 +8,9 @@
 #include "filters/GDCTEncode.h"
 #include "foundation/GHexText.h"
 #include "foundation/GMemoryInStream.h"
-#include "model/content/GOProcessingContext.h"
-#include "model/document/GOObjectFactory.h"
-#include "model/document/GTestDocument.h"
 #include "pdf/objects/GANativeJPXEncodeStream.h"
 #include "renderer/GprModule.h"
-#include "renderer/GprRenderedImage.h"
-#include "visitors/GOVSelect.h"
+#include "renderer/GprTestPage.h"
 
 namespace {
 
@@ -113,16 +109,7 @@ class ImagePainting : public testing::Test {
     // The grey levels of a page of 100 x 100 units at that size, from 0 to 255.
     std::vector<int> Paint(const std::string& content, const std::string& objects, int32_t width, int32_t height) {
         GTestDocument document(GMakePageText(content, "/XObject << /I 10 0 R >>", objects));
-        const GSharedObject<GOPage> page = document->GetPage(0);
-        GOProcessingScope documentScope(*document);
-        GOProcessingScope pageScope(*page);
-        GOVSelectOperator selector(GOVSelectOperator::kSelectAll);
-        page->Accept(selector);
-        GprRenderedImage image(page, {0, 0, 100, 100}, width, height,
-                               GSharedObject<GOColorSpaceResource>(GOObjectFactory::Get()->GetDeviceRGB()),
-                               std::make_unique<GORGBValue>(1.0, 1.0, 1.0), true);
-        std::vector<double> samples;
-        image.ReadSamples(0, image.GetPixelCount(), samples);
+        const std::vector<double> samples = GprPaintTestPage(document, width, height);
         std::vector<int> grey;
         for (size_t i = 0; i < samples.size(); i += 3) {
             grey.push_back(static_cast<int>(std::lround((samples[i] + samples[i + 1] + samples[i + 2]) / 3 * 255)));

@@ -19,6 +19,7 @@ class GOShadingResource;
 class GOSoftMaskDict;
 class GOTextBase;
 class GOTextIterator;
+class GOType3GlyphContent;
 
 // A colour that replaces every plain colour, with the settings of the object that it belongs to.
 struct GprOverrideColor {
@@ -97,6 +98,12 @@ class GprObjectBlender : public GOVDefault {
     void PaintGlyphByGlyph(GOText& text);
     const GprScanlines* GetGlyphMask(const GOTextBase& text, GOTextIterator& glyph, const GMatrix& matrix, int32_t& dx,
                                      int32_t& dy);
+
+    // Text whose glyphs are page content (GprType3Painting.cpp)
+    void PaintType3Text(GOText& text);
+    void PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice);
+    std::unique_ptr<GprRaster> PaintGlyphContent(GOType3GlyphContent& glyph, const GMatrix& toDevice,
+                                                 const GprPixelRect& area);
 
     // Images (GprImagePainting.cpp)
     GprMask GetImageMask(const GOElement& image);

@@ -107,6 +107,8 @@ class GprScanlines : public GRefCount {
     bool fullRectangle_ = false;
 };
 
+using GprMask = GSharedObject<GprScanlines>;
+
 inline void GprScanlines::RowWriter::add_cell(int32_t x, unsigned cover) {
     const uint8_t value = static_cast<uint8_t>(cover);
     add_cells(x, 1, &value);

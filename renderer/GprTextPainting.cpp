@@ -29,6 +29,7 @@ bool HasPlainFill(const GOText& text) {
 
 void GprObjectBlender::VisitText(GOText& text) {
     if (!IsPainted(text) || (!text.IsTextFilled() && !text.IsTextStroked())) return;
+    if (text.GetFont() && text.GetFont()->IsKindOf(GOType::Type3FontResource)) return PaintType3Text(text);
     const bool overlaps = !text.GetTextKnockout() && text.GetFillAlpha() != 1;
     if (text.IsTextStroked() || overlaps || !HasPlainFill(text)) return PaintGlyphByGlyph(text);
     PaintGlyphsAtOnce(text);
@@ -61,7 +62,7 @@ const GprScanlines* GprObjectBlender::GetGlyphMask(const GOTextBase& text, GOTex
     const bool kept = PackCode(code, packed) && tools_.glyphCache.Locate(*font, packed, toDevice, place);
     if (kept) {
         dx = place.x, dy = place.y;
-        if (const GprScanlines* known = tools_.glyphCache.Find(place)) return known;
+        if (const GprMask known = tools_.glyphCache.Find(place)) return known.Get();  // the cache keeps it
     }
 
     GprPathStorage outline(GprScaleOf(matrix));

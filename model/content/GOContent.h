@@ -62,6 +62,8 @@ class GOContent : public GOObject {
     // What the operators d0 and d1 say: the width of a glyph, and for one without colours of its own a box. Only the
     // contents of glyphs listen.
     virtual void SetGlyphMetrics(double /*width*/, const GRect* /*box*/) {}
+    // Told when a content is read: it paints with colours that it didn't set.
+    virtual void SetInheritsColors() {}
 
     // Identifies a text object of this content. Never 0.
     int32_t NextID();

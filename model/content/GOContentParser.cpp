@@ -35,6 +35,7 @@ class GOContentParser::Session {
         doc_.PushModifiedState();
     }
     ~Session() {
+        if (parser_.inheritedColors_) parser_.content_->SetInheritsColors();
         GOContainer* owner = parser_.content_->GetOwner();
         if (owner && owner->GetClassMask().Intersects(GOType::Form)) {
             static_cast<GOForm*>(owner)->SetInheritedColors(parser_.inheritedColors_);

@@ -33,6 +33,18 @@ void GOType3GlyphContent::SetGlyphMetrics(double width, const GRect* box) {
     if (box) box_ = *box;
 }
 
+GRect GOType3GlyphContent::GetContentBounds() const {
+    GRect all;
+    for (int32_t i = 0; i < GetCount(); ++i) {
+        const GOContentObject& object = *GetAt(i);
+        if (!object.IsKindOf(GOType::Element)) continue;
+        GRect bounds;
+        static_cast<const GOElement&>(object).GetBounds(bounds, kContentSpace);
+        GOAddRect(all, bounds);
+    }
+    return all;
+}
+
 GOType3FontResource::GOType3FontResource(const GADict& dict) : GOFontResourceBase(dict) {
     matrix_ = {0.001, 0, 0, 0.001, 0, 0};
     const GAObject matrix = dict.Get(GNameKey("FontMatrix")), box = dict.Get(GNameKey("FontBBox"));
@@ -114,14 +126,7 @@ void GOType3FontResource::GetGlyphBox(uint8_t code, GRect& box) {
     if (HasNoArea(box)) box = box_;
     if (!glyph || !HasNoArea(box)) return;
     const GOType3GlyphUse measuring(*glyph);
-    box = GRect();
-    for (int32_t i = 0; i < glyph->GetCount(); ++i) {
-        const GOContentObject& object = *glyph->GetAt(i);
-        if (!object.IsKindOf(GOType::Element)) continue;
-        GRect bounds;
-        static_cast<const GOElement&>(object).GetBounds(bounds, kContentSpace);
-        GOAddRect(box, bounds);
-    }
+    box = glyph->GetContentBounds();
 }
 
 void GOType3FontResource::GetCodeMetrics(uint8_t code, double& width, GRect& box) {

@@ -19,7 +19,7 @@ class GOType3GlyphContent : public GOContent {
   public:
     explicit GOType3GlyphContent(GOContainer* font) : GOContent(font) {}
     GOType3GlyphContent(const GOType3GlyphContent& other, GOCloneStrategy& strategy)
-        : GOContent(other, strategy), width_(other.width_), box_(other.box_) {}
+        : GOContent(other, strategy), width_(other.width_), box_(other.box_), inheritsColors_(other.inheritsColors_) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Type3GlyphContent); }
     std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
@@ -28,6 +28,11 @@ class GOType3GlyphContent : public GOContent {
     void SetGlyphMetrics(double width, const GRect* box) override;
     double GetWidth() const { return width_; }
     bool IsColored() const { return !box_; }
+    // Some glyphs that may have colours set none and so get that of the text.
+    void SetInheritsColors() override { inheritsColors_ = true; }
+    bool HasOwnColors() const { return IsColored() && !inheritsColors_; }
+    // Of all that the glyph paints, whatever it says of itself.
+    GRect GetContentBounds() const;
     // All zeros for a glyph with colours.
     void GetBBox(GRect& box) const { box = box_.value_or(GRect()); }
 
@@ -37,6 +42,7 @@ class GOType3GlyphContent : public GOContent {
 
     double width_ = 0;
     std::optional<GRect> box_;
+    bool inheritsColors_ = false;
     bool isInUse_ = false;
 };
 
