@@ -10,10 +10,31 @@
 #include "renderer/GprOutlines.h"
 #include "visitors/GOVDefault.h"
 
+namespace {
+
+// Null for what isn't a group whose members all clip.
+const GOClippingGroup* AsPlainGroup(const GOClippingObject* clip) {
+    const bool plain = clip && clip->IsKindOf(GOType::ClippingGroup) && !clip->IsKindOf(GOType::TextClippingGroup);
+    return plain ? static_cast<const GOClippingGroup*>(clip) : nullptr;
+}
+
+// How many members at the beginning of the group make up the other clip; 0 unless they are all of it.
+int32_t CountMembersOf(const GOClippingGroup& group, const GOClippingObject* clip) {
+    const GOClippingGroup* beginning = AsPlainGroup(clip);
+    if (!beginning) return clip && group.GetCount() > 0 && group.GetAt(0) == clip ? 1 : 0;
+    if (beginning->GetCount() > group.GetCount()) return 0;
+    for (int32_t i = 0; i < beginning->GetCount(); ++i) {
+        if (group.GetAt(i) != beginning->GetAt(i)) return 0;
+    }
+    return beginning->GetCount();
+}
+
+}  // namespace
+
 // Builds the mask of one clip by visiting it: the members of a group intersect, the texts of a text clip unite.
 class GprClipAnalyzer : public GOVDefault {
   public:
-    explicit GprClipAnalyzer(GprClipManager& manager) : manager_(manager) {
+    explicit GprClipAnalyzer(GprClipManager& manager) : manager_(manager), strategy_(*this) {
         strategy_.AddWantedClasses(GOTypeMask::OfClass(GOType::ClippingObject));
     }
 
@@ -49,6 +70,33 @@ class GprClipAnalyzer : public GOVDefault {
         GprMask mask;  // null in a group that nothing has narrowed yet
         bool unites;
     };
+
+    // Groups inside a group are shared by the clips of many elements: each gives its mask once.
+    class Strategy : public GOProcessingStrategyDefault {
+      public:
+        explicit Strategy(GprClipAnalyzer& analyzer) : analyzer_(analyzer) {}
+        GSharedObject<GOClippingObject> ProcessClipGroupOnce(GOClippingObject* clip, GOVisitor&) override {
+            analyzer_.VisitMember(*clip);
+            return clip;
+        }
+
+      private:
+        GprClipAnalyzer& analyzer_;
+    };
+
+    // What stands inside a group that is known is seldom asked for again: so only the outermost ones are kept.
+    void VisitMember(GOClippingObject& clip) {
+        const GOClippingGroup* group = AsPlainGroup(&clip);
+        if (!group) return clip.Accept(*this);
+        GprClipManager::Entry& known = manager_.groups_[&clip];
+        if (!known.mask) {
+            GprClipAnalyzer inside(manager_);
+            clip.Accept(inside);
+            known = {GSharedObject<GOClippingObject>(&clip), inside.result_};
+            for (int32_t i = 0; i < group->GetCount(); ++i) manager_.groups_.erase(group->GetAt(i));
+        }
+        if (known.mask) Add(known.mask);
+    }
 
     GMatrix DeviceMatrix() const { return GOProcessingContext::GetPageLevelMatrix() * manager_.pageMatrix_; }
 
@@ -86,7 +134,7 @@ class GprClipAnalyzer : public GOVDefault {
     GprClipManager& manager_;
     std::vector<Group> groups_;
     GprMask result_;
-    GOProcessingStrategyDefault strategy_;
+    Strategy strategy_;
     GprExceptionHandler handler_;
 };
 
@@ -129,7 +177,23 @@ GprMask GprClipManager::GetClipMask(GOClippingObject* clip) {
     return level.last.mask;
 }
 
+// Content that narrows its clip step by step brings the same members again with one more.
 GprMask GprClipManager::MakeMask(GOClippingObject& clip) {
+    const GOClippingGroup* group = AsPlainGroup(&clip);
+    const int32_t known = group ? CountMembersOf(*group, last_.clip.Get()) : 0;
+    if (known > 0) {
+        GprMask mask = last_.mask;
+        for (int32_t i = known; i < group->GetCount(); ++i) {
+            mask = GprIntersectMasks(mask, MakeWholeMask(*group->GetAt(i)));
+        }
+        return mask;
+    }
+    return MakeWholeMask(clip);
+}
+
+GprMask GprClipManager::MakeWholeMask(GOClippingObject& clip) {
+    constexpr size_t kMostGroups = 4096;
+    if (groups_.size() > kMostGroups) groups_.clear();
     GprClipAnalyzer analyzer(*this);
     clip.Accept(analyzer);
     return analyzer.GetResult() ? analyzer.GetResult() : levels_.front().mask;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "foundation/GMatrix.h"
@@ -40,12 +41,14 @@ class GprClipManager {
     };
 
     GprMask MakeMask(GOClippingObject& clip);
+    GprMask MakeWholeMask(GOClippingObject& clip);
 
     GMatrix pageMatrix_;
     GprPixelRect area_;
     GprRasterizer& rasterizer_;
     std::vector<Level> levels_;
-    Entry last_;  // without a level's mask
+    Entry last_;                                           // without a level's mask
+    std::unordered_map<GOClippingObject*, Entry> groups_;  // those that stand in other groups
 };
 
 // The common part of two masks; one of them when the other doesn't narrow it.
