@@ -1,8 +1,11 @@
 #include "platform/messaging/GIPCChannel.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <string>
 
 #include "foundation/GException.h"
+#include "platform/GProcessInfo.h"
 
 namespace {
 
@@ -135,6 +138,18 @@ void GIPCChannel::RemoveMailbox(int32_t processID, int32_t mailboxID) {
     PUNIXSharedSegment::RemoveName(GIPMutexSystemName(kChannelLock, name).GetCString());
 }
 
+// The registry can't tell them all: it goes with its last user, and the entries of killed processes with it.
+void GIPCChannel::RemoveStaleMailboxes(int32_t ownProcessID) {
+    for (const std::string& name : PUNIXSharedSegment::ListNames()) {
+        int32_t processID;
+        int32_t mailboxID;
+        if (std::sscanf(name.c_str(), "TesSh%*1[DL]P%dMQ%d", &processID, &mailboxID) != 2) continue;
+        if (processID <= 0 || mailboxID <= 0) continue;
+        if (processID != ownProcessID && GProcessInfo::GetGlobal()->IsProcessRunning(processID)) continue;
+        RemoveMailbox(processID, mailboxID);
+    }
+}
+
 int32_t GIPCChannel::ReadEndOffset() {
     const int32_t end = ReadInt32At(kEndOffset);
     return end < kFirstMessage || end > memory_->DataSize() ? kFirstMessage : end;
@@ -195,10 +210,26 @@ bool GIPCChannel::HasMessage(int32_t messageID, const GBuffer& payload) {
 
 void GIPCChannel::ReadMessages(GArray<GSharedObject<GIPCMessage>>& messages) {
     const Hold hold(*this);
+    RemoveMessages(PeekMessages(messages));
+}
+
+int32_t GIPCChannel::PeekMessages(GArray<GSharedObject<GIPCMessage>>& messages) {
+    const Hold hold(*this);
     messages.RemoveAll();
     ForEachMessage([&](const GSharedObject<GIPCMessage>& message) {
         messages.Append(message);
         return true;
     });
-    WriteInt32At(kEndOffset, kFirstMessage);
+    return ReadEndOffset();
+}
+
+void GIPCChannel::RemoveMessages(int32_t end) {
+    const Hold hold(*this);
+    GBuffer later;
+    later.SetLength(std::max(ReadEndOffset() - end, 0));
+    cursor_ = end;
+    ReadBytes(later.GetWritableData(), later.GetLength());
+    cursor_ = kFirstMessage;
+    WriteBytes(later.GetData(), later.GetLength());
+    WriteInt32At(kEndOffset, kFirstMessage + later.GetLength());
 }

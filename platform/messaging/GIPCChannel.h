@@ -58,8 +58,10 @@ class GIPCChannel : GNonCopyable {
 
     static std::unique_ptr<GIPCChannel> CreateMailbox(int32_t processID, int32_t mailboxID);
     static std::unique_ptr<GIPCChannel> OpenMailbox(int32_t processID, int32_t mailboxID);
-    // Removes the mailbox of a process that has died.
+    // For the mailbox of a process that has died.
     static void RemoveMailbox(int32_t processID, int32_t mailboxID);
+    // Removes the mailboxes of all processes that have died, and of earlier ones with this process's id.
+    static void RemoveStaleMailboxes(int32_t ownProcessID);
 
     // Both answer false when the mailbox is full. The second leaves a message alone that waits there already.
     bool PostMessage(int32_t sender, int32_t messageID, const GBuffer& payload);
@@ -67,6 +69,10 @@ class GIPCChannel : GNonCopyable {
     bool HasMessage(int32_t messageID, const GBuffer& payload);
     // Empties the mailbox.
     void ReadMessages(GArray<GSharedObject<GIPCMessage>>& messages);
+    // The same in two steps, for who must have dealt with messages before they are gone: the first answers where they
+    // end, the second removes all up to there and keeps what has come since.
+    int32_t PeekMessages(GArray<GSharedObject<GIPCMessage>>& messages);
+    void RemoveMessages(int32_t end);
 
   protected:
     // Holds the channel's lock; nests.

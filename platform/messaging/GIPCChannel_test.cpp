@@ -60,6 +60,19 @@ TEST_F(GIPCChannelTest, TakesWhatFitsAndNoByteMore) {
     EXPECT_TRUE(ReadAll(*mailbox).IsEmpty());
 }
 
+TEST_F(GIPCChannelTest, KeepsMessagesThatComeWhileOthersAreDealtWith) {
+    const auto mailbox = Create();
+    Messages messages;
+    mailbox->PostMessage(1, 1, "dealt with");
+    const int32_t end = mailbox->PeekMessages(messages);
+    mailbox->PostMessage(1, 2, "later");
+    mailbox->RemoveMessages(end);
+    ASSERT_EQ(messages.GetCount(), 1);
+    messages = ReadAll(*mailbox);
+    ASSERT_EQ(messages.GetCount(), 1);
+    EXPECT_EQ(messages[0]->GetPayload(), "later");
+}
+
 TEST_F(GIPCChannelTest, DropsDamagedMessagesAndAllBehindThem) {
     const auto mailbox = Create();
     constexpr int32_t kEndOffset = 4;
@@ -175,6 +188,7 @@ TEST_F(GIPCRegistryTest, ClearsAwayWhatKilledProcessesLeft) {
     killed.Kill();
     EXPECT_TRUE(std::filesystem::exists(file));
     registry.RemoveStaleEntries(getpid());
+    GIPCChannel::RemoveStaleMailboxes(getpid());
     EXPECT_FALSE(std::filesystem::exists(file));
     EXPECT_EQ(registry.FindMailboxID(dead), 0);
     EXPECT_EQ(registry.FindMailboxID(getpid()), 0) << earlier;

@@ -65,9 +65,12 @@ void GIPCManager::StartListening() {
     const int32_t processID = GProcessInfo::GetGlobal()->GetProcessID();
     auto registry = std::make_unique<GIPCRegistry>();
     registry->RemoveStaleEntries(processID);
-    const int32_t mailboxID = registry->AddEntry(processID);
-    if (mailboxID == 0) throw GSimpleException(kNoSpaceLeft);
-    mailbox_ = GIPCChannel::CreateMailbox(processID, mailboxID);
+    GIPCChannel::RemoveStaleMailboxes(processID);
+    // Who finds an entry expects the mailbox to be there.
+    const int32_t mailboxID = registry->ChooseMailboxId();
+    std::shared_ptr<GIPCChannel> mailbox = GIPCChannel::CreateMailbox(processID, mailboxID);
+    if (!registry->AddEntry(processID, mailboxID)) throw GSimpleException(kNoSpaceLeft);
+    mailbox_ = std::move(mailbox);
     registry_ = std::move(registry);
     Subscribe(kSignalTick);
 }
@@ -101,11 +104,21 @@ void GIPCManager::FlushOutgoing() {
 }
 
 void GIPCManager::DispatchIncoming() {
+    // A receiver may leave, and the mailbox with it, while its message is being delivered.
+    const std::shared_ptr<GIPCChannel> mailbox = mailbox_;
     GArray<GSharedObject<GIPCMessage>> messages;
-    mailbox_->ReadMessages(messages);
-    for (const GSharedObject<GIPCMessage>& message : messages) {
-        const std::unique_ptr<Receivers>* receivers = receivers_.Find(message->GetID());
-        if (!receivers) continue;
-        for (Receivers::Iterator i(**receivers); i.Next();) (*i)->Receive(*message);
+    const int32_t end = mailbox->PeekMessages(messages);
+    try {
+        for (const GSharedObject<GIPCMessage>& message : messages) Deliver(*message);
+    } catch (...) {
+        mailbox->RemoveMessages(end);
+        throw;
     }
+    mailbox->RemoveMessages(end);
+}
+
+void GIPCManager::Deliver(const GIPCMessage& message) {
+    const std::unique_ptr<Receivers>* receivers = receivers_.Find(message.GetID());
+    if (!receivers) return;
+    for (Receivers::Iterator i(**receivers); i.Next();) (*i)->Receive(message);
 }

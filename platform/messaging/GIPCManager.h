@@ -29,8 +29,9 @@ struct GIPCOutgoingMessage {
 };
 
 // The process's end of all messaging. While there are receivers, the process has a mailbox that others find in the
-// registry, and on every tick (signal 101) its messages go to the receivers of their ids. Without receivers it opens
-// nothing at all.
+// registry, and on every tick (signal 101) its messages go to the receivers of their ids. They leave the mailbox when
+// the receivers are done with them, so that a sender can tell what a killed process had taken. Without receivers it
+// opens nothing at all.
 class GIPCManager : public GReceiver<GEmptyMessage> {
   public:
     GIPCManager();
@@ -54,9 +55,10 @@ class GIPCManager : public GReceiver<GEmptyMessage> {
     void StopListening();
     void FlushOutgoing();
     void DispatchIncoming();
+    void Deliver(const GIPCMessage& message);
 
     std::unique_ptr<GIPCRegistry> registry_;
-    std::unique_ptr<GIPCChannel> mailbox_;
+    std::shared_ptr<GIPCChannel> mailbox_;
     GArray<GIPCOutgoingMessage> outgoing_;
     // By message id. Each list keeps its place, since a receiver may register others while it is being called.
     GHashMap<int32_t, std::unique_ptr<Receivers>> receivers_;

@@ -59,14 +59,19 @@ int32_t GIPCRegistry::ChooseMailboxId() {
 
 int32_t GIPCRegistry::AddEntry(int32_t processID) {
     const Hold hold(*this);
-    const int32_t end = ReadEnd();
-    if (end + kEntrySize > kSize) return 0;
     const int32_t mailboxID = ChooseMailboxId();
+    return AddEntry(processID, mailboxID) ? mailboxID : 0;
+}
+
+bool GIPCRegistry::AddEntry(int32_t processID, int32_t mailboxID) {
+    const Hold hold(*this);
+    const int32_t end = ReadEnd();
+    if (end + kEntrySize > kSize) return false;
     WriteInt32At(end, processID);
     WriteInt32(mailboxID);
     WriteInt32At(kEnd, end + kEntrySize);
     ownEntries_.Append({processID, mailboxID});
-    return mailboxID;
+    return true;
 }
 
 void GIPCRegistry::RemoveEntry(int32_t processID, int32_t mailboxID) {
@@ -83,10 +88,9 @@ void GIPCRegistry::RemoveEntry(int32_t processID, int32_t mailboxID) {
 void GIPCRegistry::RemoveStaleEntries(int32_t ownProcessID) {
     const Hold hold(*this);
     for (int32_t offset = ReadEnd() - kEntrySize; offset >= kFirstEntry; offset -= kEntrySize) {
-        const auto [processID, mailboxID] = ReadEntry(offset);
+        const int32_t processID = ReadEntry(offset).first;
         if (processID != ownProcessID && GProcessInfo::GetGlobal()->IsProcessRunning(processID)) continue;
         RemoveEntryAt(offset);
-        if (processID > 0 && mailboxID > 0) RemoveMailbox(processID, mailboxID);
     }
 }
 

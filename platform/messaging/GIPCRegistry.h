@@ -18,8 +18,10 @@ class GIPCRegistry : public GIPCChannel {
 
     // A new mailbox id for the process, or 0 when the table is full.
     int32_t AddEntry(int32_t processID);
+    // With an id that was chosen before. False when the table is full.
+    bool AddEntry(int32_t processID, int32_t mailboxID);
     void RemoveEntry(int32_t processID, int32_t mailboxID);
-    // Removes entries, and their mailboxes, that dead processes and earlier ones with this process's id have left.
+    // Removes entries that dead processes and earlier ones with this process's id have left.
     void RemoveStaleEntries(int32_t ownProcessID);
     // 0 when the process has no mailbox.
     int32_t FindMailboxID(int32_t processID);

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <utility>
 
 bool PUNIXSharedSegment::OpenExisting() {
@@ -66,4 +67,12 @@ void PUNIXSharedSegment::Unlink() const {
 
 void PUNIXSharedSegment::RemoveName(const std::string& name) {
     shm_unlink(("/" + name).c_str());
+}
+
+std::vector<std::string> PUNIXSharedSegment::ListNames() {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (std::filesystem::directory_iterator i("/dev/shm", error), end; !error && i != end; i.increment(error))
+        names.push_back(i->path().filename());
+    return names;
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "foundation/GNonCopyable.h"
 
@@ -32,6 +33,7 @@ class PUNIXSharedSegment : GNonCopyable {
 
     // Whatever it leads to; for what a dead process has left behind.
     static void RemoveName(const std::string& name);
+    static std::vector<std::string> ListNames();
 
   private:
     void Unmap();
