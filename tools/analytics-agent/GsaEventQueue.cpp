@@ -1,0 +1,167 @@
+#include "tools/analytics-agent/GsaEventQueue.h"
+
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+
+namespace {
+
+constexpr int kMillisecondsForOthers = 2000;
+
+// The custom properties stand in a table of this connection, which is kept in memory.
+constexpr const char* kSetUp[] = {
+    "PRAGMA journal_mode = WAL",
+    "PRAGMA synchronous = NORMAL",
+    "PRAGMA secure_delete = ON",
+    "PRAGMA temp_store = MEMORY",
+    "PRAGMA cache_size = -256",
+    "CREATE TABLE IF NOT EXISTS events (id INTEGER PRIMARY KEY, batch TEXT, product TEXT, time INTEGER, category TEXT,"
+    " name TEXT, value REAL, properties TEXT)",
+    "CREATE INDEX IF NOT EXISTS batches ON events (batch) WHERE batch IS NOT NULL",
+    "CREATE TEMP TABLE properties (position INTEGER PRIMARY KEY, value TEXT)",
+};
+
+// 100,000 events are years of use, and some 20 MB.
+constexpr const char* kAdd =
+    "INSERT INTO events (product, time, category, name, value, properties)"
+    " SELECT ?1, unixepoch(), ?2, ?3, ?4,"
+    " CASE ?5 WHEN 'all' THEN (SELECT json_group_object(position, value) FROM properties) ELSE '{}' END"
+    " WHERE coalesce((SELECT max(id) FROM events) - (SELECT min(id) FROM events), 0) < 100000";
+
+// The oldest events, as far as they are of one product: at most 1000, and none more once there is a megabyte.
+constexpr const char* kChooseBatch =
+    "UPDATE events SET batch = ?1 WHERE id IN (SELECT id FROM"
+    " (SELECT id, sum(length(category) + length(name) + length(properties))"
+    " OVER (ORDER BY id ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) AS size FROM events"
+    " WHERE product = (SELECT product FROM events ORDER BY id LIMIT 1) ORDER BY id LIMIT 1000)"
+    " WHERE coalesce(size, 0) < 1000000)";
+
+constexpr const char* kWriteBatch =
+    "SELECT json_object('product', json(product), 'events', json_group_array(json_object('time', time,"
+    " 'category', category, 'name', name, 'value', value, 'properties', json(properties))))"
+    " FROM (SELECT * FROM events WHERE batch = ?1 ORDER BY id)";
+
+void Remove(const std::string& path) {
+    for (const char* suffix : {"", "-wal", "-shm"}) unlink((path + suffix).c_str());
+}
+
+// SQLite gives its other files the same permissions.
+bool CreatePrivateFile(const std::string& path) {
+    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (file >= 0) close(file);
+    return file >= 0;
+}
+
+}  // namespace
+
+void GsaEventQueue::Closer::operator()(sqlite3* database) const {
+    sqlite3_close(database);
+}
+
+GsaEventQueue::GsaEventQueue(const std::string& folder, Arguments product) {
+    std::error_code ignored;
+    if (!folder.empty()) std::filesystem::create_directories(folder, ignored);
+    folder_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const std::string path = folder + "/events.sqlite";
+    if (folder_ < 0 || !CreatePrivateFile(path) || !Open(path)) Open(":memory:");
+    product_ =
+        Ask("SELECT json_object('identifier', ?1, 'version', ?2, 'build', ?3, 'edition', ?4, 'language', ?5,"
+            " 'multiSession', json(?6))",
+            product);
+}
+
+GsaEventQueue::~GsaEventQueue() {
+    if (folder_ >= 0) close(folder_);
+}
+
+// A damaged file can't be read by anybody any more, so a new one takes its place.
+bool GsaEventQueue::Open(const std::string& path) {
+    for (const bool isLastTry : {false, true}) {
+        sqlite3* database = nullptr;
+        sqlite3_open(path.c_str(), &database);
+        database_.reset(database);
+        sqlite3_busy_timeout(database, kMillisecondsForOthers);
+        bool isSetUp = true;
+        for (const char* sql : kSetUp) isSetUp = isSetUp && Run(sql);
+        if (isSetUp && Ask("PRAGMA quick_check(1)") == "ok") return true;
+        const int error = sqlite3_errcode(database);
+        if (isLastTry || (!isSetUp && error != SQLITE_CORRUPT && error != SQLITE_NOTADB)) break;
+        database_.reset();
+        Remove(path);
+        CreatePrivateFile(path);
+    }
+    return false;
+}
+
+bool GsaEventQueue::Execute(const char* sql, Arguments arguments, std::string* answer) {
+    sqlite3_stmt* statement = nullptr;
+    int result = sqlite3_prepare_v2(database_.get(), sql, -1, &statement, nullptr);
+    int index = 0;
+    for (const std::string_view argument : arguments)
+        sqlite3_bind_text(statement, ++index, argument.data(), static_cast<int>(argument.size()), SQLITE_STATIC);
+    if (result == SQLITE_OK) result = sqlite3_step(statement);
+    if (result == SQLITE_ROW && answer) {
+        const void* text = sqlite3_column_blob(statement, 0);
+        if (text)
+            answer->assign(static_cast<const char*>(text), static_cast<size_t>(sqlite3_column_bytes(statement, 0)));
+    }
+    const bool isDone = result == SQLITE_ROW || result == SQLITE_DONE;
+    if (!isDone) std::fprintf(stderr, "analytics-agent: event queue: %s\n", sqlite3_errmsg(database_.get()));
+    sqlite3_finalize(statement);
+    return isDone;
+}
+
+std::string GsaEventQueue::Ask(const char* sql, Arguments arguments) {
+    std::string answer;
+    Execute(sql, arguments, &answer);
+    return answer;
+}
+
+void GsaEventQueue::SetProperty(int32_t index, const std::string& value) {
+    Run("INSERT OR REPLACE INTO properties VALUES (?1, ?2)", {std::to_string(index), value});
+}
+
+void GsaEventQueue::Add(const std::string& name, const std::string& category, double value, bool withProperties) {
+    Run(kAdd, {product_, category, name, std::to_string(value), withProperties ? "all" : "none"});
+}
+
+void GsaEventQueue::ForgetEvents() {
+    Run("DELETE FROM events");
+    Run("PRAGMA wal_checkpoint(TRUNCATE)");
+}
+
+void GsaEventQueue::ForgetProperties() {
+    Run("UPDATE events SET properties = '{}'");
+    Run("PRAGMA wal_checkpoint(TRUNCATE)");
+}
+
+bool GsaEventQueue::TakeTurn() {
+    return folder_ < 0 || flock(folder_, LOCK_EX | LOCK_NB) == 0;
+}
+
+void GsaEventQueue::EndTurn() {
+    if (folder_ >= 0) flock(folder_, LOCK_UN);
+}
+
+std::optional<GsaEventQueue::Batch> GsaEventQueue::GetNextBatch() {
+    Batch batch;
+    batch.key = Ask("SELECT batch FROM events WHERE batch IS NOT NULL LIMIT 1");
+    if (batch.key.empty()) batch.key = CreateBatch();
+    if (batch.key.empty()) return {};
+    batch.json = Ask(kWriteBatch, {batch.key});
+    return batch;
+}
+
+std::string GsaEventQueue::CreateBatch() {
+    if (Ask("SELECT id FROM events LIMIT 1").empty()) return {};
+    const std::string key = Ask("SELECT lower(hex(randomblob(16)))");
+    return Run(kChooseBatch, {key}) ? key : std::string();
+}
+
+bool GsaEventQueue::RemoveBatch(const std::string& key) {
+    return Run("DELETE FROM events WHERE batch = ?1", {key});
+}

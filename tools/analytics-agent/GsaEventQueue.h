@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "foundation/GNonCopyable.h"
+
+struct sqlite3;
+
+// Events on their way to the service, in an SQLite file of the storage folder. An event that Add has returned for
+// survives the death of the process; one that was stored in the last seconds before a power cut may be missing.
+//
+// Events leave in batches. A batch is written down, with a random key, before it is sent for the first time, and stays
+// the same until the service has confirmed it. Whoever sends it again, after a lost answer or a crash, sends the same
+// events under the same key, so that the service can tell a repetition.
+//
+// Several processes may share a folder. All of them may add; only the one that holds the turn may send.
+//
+// The queue holds nothing that must not be sent: when the user's choice narrows, it forgets at once what went too far.
+class GsaEventQueue : GNonCopyable {
+  public:
+    // Without a usable folder, the queue lives in memory only. The description of the product, a JSON object, goes with
+    // each event, because a later version may have to send it.
+    GsaEventQueue(const std::string& folder, std::initializer_list<std::string_view> product);
+    ~GsaEventQueue();
+
+    void SetProperty(int32_t index, const std::string& value);
+    // Events beyond a limit are refused, as nobody seems to collect them.
+    void Add(const std::string& name, const std::string& category, double value, bool withProperties);
+    void ForgetEvents();
+    void ForgetProperties();
+
+    // False while another process has it.
+    bool TakeTurn();
+    void EndTurn();
+
+    struct Batch {
+        std::string key;
+        std::string json;
+    };
+    std::optional<Batch> GetNextBatch();
+    // False when the file can't be changed; the batch will be sent again then.
+    bool RemoveBatch(const std::string& key);
+
+  private:
+    using Arguments = std::initializer_list<std::string_view>;
+    struct Closer {
+        void operator()(sqlite3* database) const;
+    };
+
+    bool Open(const std::string& path);
+    std::string CreateBatch();
+    bool Run(const char* sql, Arguments arguments = {}) { return Execute(sql, arguments, nullptr); }
+    // The first column of the first row, or nothing.
+    std::string Ask(const char* sql, Arguments arguments = {});
+    bool Execute(const char* sql, Arguments arguments, std::string* answer);
+
+    std::unique_ptr<sqlite3, Closer> database_;
+    std::string product_;
+    int folder_ = -1;
+};

@@ -1,0 +1,68 @@
+#include "tools/analytics-agent/PMacAnalyticsImp.h"
+
+#include <utility>
+
+#include "foundation/GUTF8Encoding.h"
+#include "platform/GPathName.h"
+
+namespace {
+
+constexpr double kSecondsToSynchronize = 10;
+
+std::string ToUTF8(const GString& text) {
+    return std::string(text.EncodeToBuffer(GUTF8Encoding::GetGlobal()).GetView());
+}
+
+}  // namespace
+
+PMacAnalyticsImp::PMacAnalyticsImp(std::unique_ptr<GsaClient> client, const GString& productID,
+                                   const GString& serviceURL, const GString& productEdition,
+                                   const GString& productVersion, const GString& productBuild,
+                                   const GString& productLanguage, const GPathName& storageLocation)
+    : client_(std::move(client)),
+      configuration_{.serviceURL = ToUTF8(serviceURL),
+                     .productID = ToUTF8(productID),
+                     .productVersion = ToUTF8(productVersion),
+                     .productBuild = ToUTF8(productBuild),
+                     .productEdition = ToUTF8(productEdition),
+                     .productLanguage = ToUTF8(productLanguage),
+                     .storagePath = ToUTF8(storageLocation.GetDisplayPath())} {
+    client_->Configure(configuration_);
+    PMacAnalyticsImp::SetPrivacyMode(kPrivacyUndecided);
+}
+
+PMacAnalyticsImp::~PMacAnalyticsImp() {
+    try {
+        PMacAnalyticsImp::Stop();
+    } catch (...) {
+        // What wasn't sent is sent next time.
+    }
+}
+
+void PMacAnalyticsImp::Start() {
+    if (isStarted_ || (privacyType_ != kPrivacyAnonymous && privacyType_ != kPrivacyEverything)) return;
+    GsaClientConfiguration configuration = configuration_;
+    configuration.synchronizeAtStart = true;
+    client_->Start(configuration);
+    isStarted_ = true;
+}
+
+void PMacAnalyticsImp::Stop() {
+    if (!std::exchange(isStarted_, false)) return;
+    client_->Stop(kSecondsToSynchronize);
+}
+
+void PMacAnalyticsImp::SetPrivacyMode(int32_t privacyType) {
+    client_->SetPrivacyMode(privacyType == kPrivacyAnonymous    ? GsaPrivacyMode::Anonymous
+                            : privacyType == kPrivacyEverything ? GsaPrivacyMode::Everything
+                                                                : GsaPrivacyMode::Nothing);
+    privacyType_ = privacyType;
+}
+
+void PMacAnalyticsImp::SetCustomProperty(int32_t index, const GString& value) {
+    client_->SetCustomProperty(ToUTF8(value), index);
+}
+
+void PMacAnalyticsImp::TrackEvent(const GString& category, const GString& name) {
+    if (isStarted_) client_->TrackEvent(ToUTF8(name), ToUTF8(category), 0.0);
+}
