@@ -25,8 +25,6 @@ class GOElement;
 class GOExtGStateResource;
 class GOFontResource;
 class GOFunction;
-class GOInteractiveFormField;
-class GOInteractiveFormManager;
 class GOPropertiesResource;
 class GOResource;
 class GOShadingResource;
@@ -82,8 +80,6 @@ class GOObjectFactory {
 
     // Not shared: the caller owns it.
     std::unique_ptr<GOAnnotation> CreateAnnotation(const GADict& dict);
-    GOInteractiveFormManager* GetFormManager(const GADoc& doc);
-    GOInteractiveFormField* GetFormField(const GADict& dict);
 
     // New colour spaces, written into the document as indirect objects.
     GOColorSpaceResource* CreatePatternSpace(const GADoc& doc, GOColorSpaceResource& base);
