@@ -1,66 +1,29 @@
 #include "pdf/file/GANativeXRefUpdate.h"
 
-#include "foundation/GInStream.h"
-#include "foundation/GOutStream.h"
+#include "foundation/GBuffer.h"
+#include "pdf/file/GANativeTempIndex.h"
 
 namespace {
 
-using Text = std::shared_ptr<GBuffer>;
-
-// Keeps the text that it began with, also when the object gets a new one meanwhile.
-class TextInStream : public GInStream {
-  public:
-    explicit TextInStream(Text text) : _text(std::move(text)) {}
-    std::unique_ptr<GInStream> Clone() override { return std::make_unique<TextInStream>(*this); }
-    int32_t Read(GBuffer& out, int32_t max) override {
-        const int32_t count = std::min(max, _text->GetLength() - _at);
-        out.AssignBytes(_text->GetData() + _at, std::max(count, 0));
-        if (count <= 0) return -1;
-        _at += count;
-        return count;
+// Where the words stand in a text for the first time, -1 for nowhere.
+int64_t FindInText(const GANativeTempText& text, const GBuffer& words) {
+    constexpr int32_t kBlock = 4096;
+    GBuffer block;
+    // Blocks overlap by what the words may have in both.
+    for (int64_t position = 0; position < text.GetLength(); position += kBlock) {
+        text.Read(position, block, kBlock + words.GetLength() - 1);
+        const int32_t found = block.Find(words);
+        if (found >= 0) return position + found;
     }
-    int64_t Skip(int64_t count) override {
-        const int64_t skipped = std::clamp<int64_t>(count, 0, _text->GetLength() - _at);
-        _at += static_cast<int32_t>(skipped);
-        return skipped;
-    }
-    void Reset() override { _at = 0; }
-
-  private:
-    Text _text;
-    int32_t _at = 0;
-};
-
-class TextOutStream : public GOutStream {
-  public:
-    explicit TextOutStream(Text text) : _text(std::move(text)) {}
-    int32_t Write(const GBuffer& bytes) override {
-        *_text += bytes;
-        return bytes.GetLength();
-    }
-
-  private:
-    Text _text;
-};
-
-class PatchStream : public GOutStream {
-  public:
-    PatchStream(Text text, int32_t at) : _text(std::move(text)), _at(at) {}
-    int32_t Write(const GBuffer& bytes) override {
-        _text->Replace(_at, bytes.GetLength(), bytes.GetData(), bytes.GetLength());
-        _at += bytes.GetLength();
-        return bytes.GetLength();
-    }
-
-  private:
-    Text _text;
-    int32_t _at;
-};
+    return -1;
+}
 
 }  // namespace
 
 GANativeXRefUpdate::GANativeXRefUpdate(std::unique_ptr<GAXRefOriginal> original)
-    : _original(std::move(original)), _highest(_original->GetMaxObjectNumber()) {}
+    : _original(std::move(original)),
+      _highest(_original->GetMaxObjectNumber()),
+      _texts(std::make_shared<GANativeTempIndex>()) {}
 
 GANativeXRefUpdate::~GANativeXRefUpdate() = default;
 
@@ -112,8 +75,8 @@ std::unique_ptr<GInStream> GANativeXRefUpdate::OpenObjectStream(const GAObjectID
     fromFile = false;
     if (_freed.Contains(id)) return nullptr;
     if (!IsRewritten(id)) return _original->OpenObjectStream(id, fromFile);
-    const Text* const text = _texts.Find(id);
-    return text ? std::make_unique<TextInStream>(*text) : nullptr;
+    std::shared_ptr<GANativeTempText> text = _texts->Find(id);
+    return text ? std::make_unique<GANativeTempInStream>(std::move(text)) : nullptr;
 }
 
 std::unique_ptr<GInStream> GANativeXRefUpdate::OpenTrailerStream() {
@@ -122,15 +85,13 @@ std::unique_ptr<GInStream> GANativeXRefUpdate::OpenTrailerStream() {
 
 std::unique_ptr<GOutStream> GANativeXRefUpdate::OpenObjectOutStream(const GAObjectID& id) {
     if (id.GetNumber() <= _original->GetMaxObjectNumber()) _changed.Put(id, true);
-    const auto text = std::make_shared<GBuffer>();
-    _texts.Put(id, text);
-    return std::make_unique<TextOutStream>(text);
+    return std::make_unique<GANativeTempOutStream>(_texts, id);
 }
 
 std::unique_ptr<GOutStream> GANativeXRefUpdate::OpenPatchStream(const GAObjectID& id, const GBuffer& key) {
-    const Text* const text = _freed.Contains(id) ? nullptr : _texts.Find(id);
-    const int32_t found = text ? (*text)->Find(GBuffer("/") + key) : -1;
-    return found < 0 ? nullptr : std::make_unique<PatchStream>(*text, found + 1);
+    std::shared_ptr<GANativeTempText> text = _freed.Contains(id) ? nullptr : _texts->Find(id);
+    const int64_t found = text ? FindInText(*text, GBuffer("/") + key) : -1;
+    return found < 0 ? nullptr : std::make_unique<GANativeTempPatchStream>(std::move(text), found + 1);
 }
 
 GAObjectID GANativeXRefUpdate::ReserveObjectNumber() {
@@ -151,7 +112,7 @@ bool GANativeXRefUpdate::ReleaseObjectNumber(const GAObjectID& id) {
     if (!_original->ReleaseObjectNumber(id)) _freed.Put(id, _original->IsInUse(id));
     _changed.Remove(id);
     _new.Remove(id);
-    _texts.Remove(id);
+    _texts->Remove(id);
     while (_highest > 0 && _freed.Remove({_highest, 0})) --_highest;
     return true;
 }

@@ -2,9 +2,10 @@
 
 #include <memory>
 
-#include "foundation/GBuffer.h"
 #include "foundation/GHashMap.h"
 #include "pdf/file/GAXRefOriginal.h"
+
+class GANativeTempIndex;
 
 // The cross-reference of a writable document, over what its file says: which objects are new, changed or freed, and the
 // texts of those that had to leave memory.
@@ -43,8 +44,6 @@ class GANativeXRefUpdate : public GAXRef {
     GAXRefOriginal* GetOriginal() override { return _original.get(); }
 
   private:
-    using Text = std::shared_ptr<GBuffer>;
-
     bool IsRewritten(const GAObjectID& id) const { return _changed.Contains(id) || _new.Contains(id); }
 
     std::unique_ptr<GAXRefOriginal> _original;
@@ -53,5 +52,6 @@ class GANativeXRefUpdate : public GAXRef {
     GHashMap<GAObjectID, bool> _freed;
     GHashMap<GAObjectID, bool> _changed;
     GHashMap<GAObjectID, bool> _new;
-    GHashMap<GAObjectID, Text> _texts;
+    // Streams that write a text may outlive this object.
+    const std::shared_ptr<GANativeTempIndex> _texts;
 };
