@@ -76,6 +76,15 @@ inline constexpr int32_t kMaxNestedLoads = 16;
 // Above this, a cross-reference table costs more memory than a thumbnail may take.
 inline constexpr int32_t kMaxObjectNumber = 25165824;
 
+// How often the scan of a damaged file may read it, on average. An object whose end is missing is read again from its
+// beginning; in files where all lack it that makes two.
+inline constexpr int64_t kMaxRescans = 8;
+// What the object streams of a damaged file say about which objects they hold, together: some 14 bytes for each.
+inline constexpr int32_t kMaxObjectListBytes = 64 * 1024 * 1024;
+// The text of object streams that is searched for a catalog when no trailer leads to one. Documents of 10,000 pages have
+// some 50 MB.
+inline constexpr int64_t kMaxBytesToSearch = 256 * 1024 * 1024;
+
 // The largest side of an image. JPEG ends at 65,535, scanners for posters reach about 100,000.
 inline constexpr int32_t kMaxImageSide = 131071;
 // One row of samples: the widest image with 32 components of 16 bits takes half of this.

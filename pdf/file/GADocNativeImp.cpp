@@ -55,13 +55,29 @@ void GADocNativeImp::Load() {
 }
 
 void GADocNativeImp::LoadFile() {
-    std::unique_ptr<GAXRefOriginal> xref;
-    if (_path.IsEmpty()) {
-        xref = std::make_unique<GAXRefOriginal>();
-    } else {
-        _file = std::make_unique<GANativePDFFile>(_path);
-        xref = ReadXRef();
+    if (_path.IsEmpty()) return Use(std::make_unique<GAXRefOriginal>());
+    _file = std::make_unique<GANativePDFFile>(_path);
+    std::unique_ptr<GAXRefOriginal> xref = ReadXRef();
+    if (xref) Use(std::move(xref));
+    if (!IsLoaded() || !FindCatalog()) Repair();
+}
+
+std::unique_ptr<GAXRefOriginal> GADocNativeImp::ReadXRef() {
+    auto xref = std::make_unique<GAXRefOriginal>(*_file);
+    try {
+        GANativeXRefParser(*this, *xref).ReadXRefChain();
+        return xref;
+    } catch (const GAbortException&) {
+        throw;
+    } catch (const GMemoryException&) {
+        throw;
+    } catch (const GException&) {
+        return nullptr;
     }
+}
+
+void GADocNativeImp::Use(std::unique_ptr<GAXRefOriginal> xref) {
+    _factory.reset();
     if (_writable) {
         _xref = std::make_unique<GANativeXRefUpdate>(std::move(xref));
     } else {
@@ -70,34 +86,31 @@ void GADocNativeImp::LoadFile() {
     _factory = std::make_unique<GANativeObjectFactory>(*this);
     // Sets up decryption, before any other object is read.
     _factory->GetTrailer();
-    if (_file) FindMissingRoot();
 }
 
-std::unique_ptr<GAXRefOriginal> GADocNativeImp::ReadXRef() {
-    auto xref = std::make_unique<GAXRefOriginal>(*_file);
-    try {
-        GANativeXRefParser(*this, *xref).ReadXRefChain();
-        if (xref->GetTrailer().IsSet()) return xref;
-    } catch (const GAbortException&) {
-        throw;
-    } catch (const GMemoryException&) {
-        throw;
-    } catch (const GException&) {
-        // Damaged: the file is scanned instead.
+void GADocNativeImp::Repair() {
+    const GAXRefRepair& repair = GetRepair();
+    repair.Check();
+    if (std::unique_ptr<GAXRefOriginal> xref = repair.BuildXRefFromSections()) {
+        Use(std::move(xref));
+        if (FindCatalog()) return;
     }
-    return GetRepair().BuildXRef();
+    Use(repair.BuildScanOnlyXRef());
+    if (std::unique_ptr<GAXRefOriginal> xref = repair.BuildXRefWithObjectStreams()) Use(std::move(xref));
+    FindCatalog();
 }
 
-// A trailer that leads to no catalog gets the last one that is found in the file. The document doesn't count as
-// modified for that.
-void GADocNativeImp::FindMissingRoot() {
+// Whether the trailer leads to a catalog. One that doesn't gets the last catalog that is found in the file; the
+// document doesn't count as modified for that.
+bool GADocNativeImp::FindCatalog() {
     GADict trailer = _factory->GetTrailer();
-    if (trailer.Get(kRoot).GetType() == GAType::Dict) return;
+    if (trailer.Get(kRoot).GetType() == GAType::Dict) return true;
     GAObjectID catalog;
-    if (!GetRepair().GetLastCatalog(catalog)) return;
+    if (!GetRepair().GetLastCatalog(catalog)) return false;
     GSharedObject<GAObjectNativeImp> reference(new GANativeIndirectReference(catalog));
     reference->AttachToDoc(GetLink());
     static_cast<GADictNativeImp*>(trailer.GetImp()->AsDict())->PutParsed(kRoot, reference);
+    return trailer.Get(kRoot).GetType() == GAType::Dict;
 }
 
 GAXRefRepair& GADocNativeImp::GetRepair() {

@@ -115,8 +115,11 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     };
 
     void LoadFile();
+    // Null when the file's cross-reference is damaged.
     std::unique_ptr<GAXRefOriginal> ReadXRef();
-    void FindMissingRoot();
+    void Use(std::unique_ptr<GAXRefOriginal> xref);
+    void Repair();
+    bool FindCatalog();
     // Deletes everything that was loaded.
     void Unload();
     Version ReadVersion();

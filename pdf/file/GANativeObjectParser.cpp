@@ -15,8 +15,6 @@
 namespace {
 
 constexpr int32_t kMaxHexStringLength = 65535;
-// Some writers put names with spaces in them: "/BaseFont /Arial Unicode MS". The rest stands where a key should.
-constexpr int32_t kMostStrayWords = 16;
 
 [[noreturn]] void ThrowSyntaxError() {
     throw GASimpleException(1000110);
@@ -74,7 +72,6 @@ GAToken GANativeObjectParser::Next() {
 
 GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
     std::vector<Level> levels;
-    int32_t strayWords = 0;
     for (int64_t count = 1;; ++count) {
         const GAToken token = Next();
         Value value;
@@ -84,7 +81,7 @@ GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
         } else if (!levels.empty() && levels.back().WantsKey()) {
             if (token == GAToken::Name) {
                 levels.back().key = GNameKey(_scanner.GetBytes());
-            } else if (token != GAToken::Error || ++strayWords > kMostStrayWords || !_scanner.SkipWord()) {
+            } else if (token != GAToken::Error || !_scanner.SkipStrayWord()) {
                 ThrowSyntaxError();
             }
             continue;

@@ -9,6 +9,7 @@
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/GANativeObjectParser.h"
 #include "pdf/file/GAObjectStream.h"
+#include "pdf/file/GAPDFFile.h"
 #include "pdf/file/GAXRef.h"
 #include "pdf/file/GAXRefRepair.h"
 #include "pdf/objects/GAException.h"
@@ -57,7 +58,9 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& 
     bool fromFile = true;
     const std::unique_ptr<GInStream> listed = _xref.OpenObjectStream(id, fromFile);
     if (!listed) return {};
-    Value object = Parse(*listed, id);
+    // At offset 0 lies the header, and behind it perhaps an old version of the object.
+    const bool hasPlace = !fromFile || _xref.GetByteOffset(id) > _doc.GetFile()->CheckHeader();
+    Value object = hasPlace ? Parse(*listed, id) : Value();
     if (!object && fromFile) {
         // Another object, or none, lies where the cross-reference says.
         const std::unique_ptr<GInStream> found = _doc.GetRepair().OpenObjectStream(id);

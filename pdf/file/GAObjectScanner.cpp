@@ -142,8 +142,9 @@ GAToken GAObjectScanner::ScanWord() {
     }
 }
 
-bool GAObjectScanner::SkipWord() {
-    if (_input.Take("endobj") || _input.Take("endstream")) return false;
+bool GAObjectScanner::SkipStrayWord() {
+    constexpr int32_t kMostStrayWords = 16;
+    if (++_strayWords > kMostStrayWords || _input.Take("endobj") || _input.Take("endstream")) return false;
     bool skipped = false;
     for (int c = _input.Peek(); c != -1 && (kClasses[c] & (kWhite | kDelimiter)) == 0; c = _input.Peek()) {
         _input.Advance();

@@ -34,10 +34,11 @@ class GAObjectScanner {
   public:
     explicit GAObjectScanner(GInStream& input) : _input(input) {}
 
-    // After Error and EndOfInput nothing more can be read, unless SkipWord gets over the error.
+    // After Error and EndOfInput nothing more can be read, unless SkipStrayWord gets over the error.
     GAToken Next();
-    // Takes a word that means nothing. False when there is none, or one that ends the object.
-    bool SkipWord();
+    // Takes a word that stands where a key should. Some writers put names with spaces into files: "/BaseFont /Arial
+    // Unicode MS". False when there is none, or one that ends the object, and after a few of them.
+    bool SkipStrayWord();
 
     // Whether a number without a sign comes next.
     bool IsAtDigit();
@@ -70,4 +71,5 @@ class GAObjectScanner {
     int64_t _integer = 0;
     double _real = 0;
     GBuffer _bytes;
+    int32_t _strayWords = 0;
 };

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/GLimits.h"
 #include "foundation/GMemoryInStream.h"
+#include "foundation/GPartialInStream.h"
 #include "pdf/file/GANativeComprObjStream.h"
 #include "pdf/file/GANativeObjectParser.h"
 #include "pdf/file/GAXRefScanner.h"
@@ -10,24 +12,50 @@
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/GAValues.h"
 
-GAObjectStream::GAObjectStream(const GAStream& stream) {
-    static const GNameKey kN("N"), kFirst("First");
-    const int32_t count = stream.GetDict().GetNumber(kN).GetInt();
-    _first = std::max(stream.GetDict().GetNumber(kFirst).GetInt(), 0);
-    stream.GetData(_data);
+namespace {
 
-    GMemoryInStream list(_data);
-    GAXRefScanner scanner(list);
-    const auto next = [&] {
-        for (GAXRefScanner::Word word = scanner.Next(); word != GAXRefScanner::Word::Integer; word = scanner.Next()) {
-            if (word == GAXRefScanner::Word::End) throw GASimpleException(1000110);
-        }
-        return scanner.GetInteger();
+const GNameKey kN("N");
+const GNameKey kFirst("First");
+
+int32_t GetCount(const GAStream& stream) {
+    return std::clamp(stream.GetDict().GetNumber(kN).GetInt(), 0, kMaxObjectNumber);
+}
+int32_t GetFirst(const GAStream& stream) {
+    return std::max(stream.GetDict().GetNumber(kFirst).GetInt(), 0);
+}
+
+// Pairs of an object number and an offset, as far as there are any.
+std::vector<GAObjectStream::Member> ReadList(GInStream& data, int32_t count) {
+    std::vector<GAObjectStream::Member> members;
+    GAXRefScanner scanner(data);
+    const auto findInteger = [&] {
+        GAXRefScanner::Word word = scanner.Next();
+        while (word == GAXRefScanner::Word::Other) word = scanner.Next();
+        return word == GAXRefScanner::Word::Integer;
     };
-    for (int32_t i = 0; i < count; ++i) {
-        const auto number = static_cast<uint32_t>(next()) & GAObjectID::kNumberMask;
-        _members.push_back({number, static_cast<int32_t>(std::clamp<int64_t>(next(), -1, INT32_MAX)), i});
+    for (int32_t i = 0; i < count && findInteger(); ++i) {
+        const auto number = static_cast<uint32_t>(scanner.GetInteger()) & GAObjectID::kNumberMask;
+        if (!findInteger()) break;
+        members.push_back({number, static_cast<int32_t>(std::clamp<int64_t>(scanner.GetInteger(), -1, INT32_MAX)), i});
     }
+    return members;
+}
+
+}  // namespace
+
+std::vector<GAObjectStream::Member> GAObjectStream::ReadMembers(const GAStream& stream, int32_t& bytesLeft) {
+    const int32_t size = std::min(GetFirst(stream), bytesLeft);
+    bytesLeft -= size;
+    GPartialInStream list(stream.GetStream(true), 0, size);
+    return ReadList(list, GetCount(stream));
+}
+
+GAObjectStream::GAObjectStream(const GAStream& stream) : _first(GetFirst(stream)) {
+    const int32_t count = GetCount(stream);
+    stream.GetData(_data);
+    GMemoryInStream list(_data);
+    _members = ReadList(list, count);
+    if (static_cast<int32_t>(_members.size()) < count) throw GASimpleException(1000110);
     std::ranges::stable_sort(_members, {}, &Member::number);
 }
 
@@ -59,4 +87,15 @@ GSharedObject<GAObjectNativeImp> GAObjectStream::ParseInOrder(int32_t index) {
     auto* const array = _array ? static_cast<GAArrayNativeImp*>(_array->AsArray()) : nullptr;
     if (!array || index >= array->GetCount()) throw GASimpleException(1000110);
     return array->TakeParsed(index);
+}
+
+uint32_t GAObjectStream::FindObjectWith(std::string_view words) const {
+    const size_t found = _data.GetView().rfind(words);
+    const Member* owner = nullptr;
+    for (const Member& member : _members) {
+        const int64_t start = int64_t{_first} + member.offset;
+        if (found == std::string_view::npos || start > static_cast<int64_t>(found)) continue;
+        if (!owner || member.offset > owner->offset) owner = &member;
+    }
+    return owner ? owner->number : 0;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "foundation/GBuffer.h"
@@ -14,21 +15,28 @@ class GAStream;
 // Files whose offsets are wrong still have their objects in the right order, and that is tried next.
 class GAObjectStream {
   public:
-    // Throws GASimpleException 1000110 when the list of objects can't be read.
-    explicit GAObjectStream(const GAStream& stream);
-
-    // The object as a direct value; null when it isn't here. Throws 1000110 when it can't be read.
-    GSharedObject<GAObjectNativeImp> Parse(uint32_t number);
-
-    int32_t GetSize() const { return _data.GetLength(); }
-
-  private:
     struct Member {
         uint32_t number;
         int32_t offset;
         int32_t index;
     };
 
+    // The list alone, as far as it can be read, for someone who reads many. Its size is taken from bytesLeft; it is cut
+    // where these end.
+    static std::vector<Member> ReadMembers(const GAStream& stream, int32_t& bytesLeft);
+
+    // Throws GASimpleException 1000110 when the list of objects can't be read.
+    explicit GAObjectStream(const GAStream& stream);
+
+    // The object as a direct value; null when it isn't here. Throws 1000110 when it can't be read.
+    GSharedObject<GAObjectNativeImp> Parse(uint32_t number);
+
+    // The number of the last object in whose text the words stand; 0 when there is none.
+    uint32_t FindObjectWith(std::string_view words) const;
+
+    int32_t GetSize() const { return _data.GetLength(); }
+
+  private:
     GSharedObject<GAObjectNativeImp> ParseInOrder(int32_t index);
 
     GBuffer _data;

@@ -1,7 +1,6 @@
 #include "pdf/file/GAXRefOriginal.h"
 
 #include <algorithm>
-#include <set>
 
 #include "foundation/GBuffer.h"
 #include "foundation/GInStream.h"
@@ -20,10 +19,13 @@ void GAXRefOriginal::AddEntry(int64_t number, const GAXRefTable::Statement& stat
 
 void GAXRefOriginal::RelocateEntries(const GHashMap<GAObjectID, int64_t>& offsets) {
     _table.ForEach([&](uint32_t number, GAXRefTable::Entry& entry) {
-        if (!entry.Has(GAXRefTable::kInUse) || entry.Has(GAXRefTable::kCompressed) || entry.offset <= 0) return;
+        if (!entry.Has(GAXRefTable::kInUse) || entry.Has(GAXRefTable::kCompressed)) return;
         const int64_t* const found = offsets.Find(GAObjectID{number, entry.listedGeneration});
-        if (!found) throw GASimpleException(1000114);
-        entry.offset = *found;
+        if (found) {
+            entry.offset = *found;
+        } else if (entry.offset > 0) {
+            throw GASimpleException(1000114);
+        }
     });
 }
 
@@ -84,6 +86,11 @@ void GAXRefOriginal::GetObjectStreams(GArray<GAObjectID>& out) const {
     });
     out.Clear();
     for (const uint32_t number : numbers) out.Append(GAObjectID{number, 0});
+}
+
+void GAXRefOriginal::GetXRefStreams(GArray<GAObjectID>& out) const {
+    out.Clear();
+    for (const GAObjectID& id : _xrefStreams) out.Append(id);
 }
 
 std::unique_ptr<GInStream> GAXRefOriginal::OpenObjectStream(const GAObjectID& id, bool& fromFile) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "foundation/GArray.h"
@@ -27,10 +28,11 @@ class GAXRefOriginal : public GAXRef {
     void SetHasXRefTable() { _hasXRefTable = true; }
     // Statements about impossible numbers are ignored.
     void AddEntry(int64_t number, const GAXRefTable::Statement& statement);
-    void AddXRefStream(const GAObjectID& id) { _xrefStreams.AppendIfAbsent(id); }
+    void AddXRefStream(const GAObjectID& id) { _xrefStreams.insert(id); }
     // A revision ends behind the "%%EOF" that follows its section. Nobody looks for that before GetRevisions is asked.
     void AddRevisionSection(int64_t offset) { _revisionSections.push_back(offset); }
-    // Where a repair found the objects. Throws 1000114 when one isn't among them that is in use and not compressed.
+    // Where a repair found the objects. Throws 1000114 when one isn't among them that is in use, not compressed and has
+    // a place.
     void RelocateEntries(const GHashMap<GAObjectID, int64_t>& offsets);
 
     // Appends the identifiers of all objects in use.
@@ -60,7 +62,7 @@ class GAXRefOriginal : public GAXRef {
 
     void GetFreeObjects(GArray<GAObjectID>& out) const override { out = GetFreeList(); }
     void GetObjectStreams(GArray<GAObjectID>& out) const override;
-    void GetXRefStreams(GArray<GAObjectID>& out) const override { out = _xrefStreams; }
+    void GetXRefStreams(GArray<GAObjectID>& out) const override;
     bool HasXRefTable() const override { return _hasXRefTable; }
     const GArray<int64_t>& GetRevisions() const override;
     const GADict& GetTrailer() const override { return _trailer; }
@@ -81,7 +83,7 @@ class GAXRefOriginal : public GAXRef {
     // Sorted; filled on first need.
     mutable GArray<GAObjectID> _freeList;
     mutable bool _hasFreeList = false;
-    GArray<GAObjectID> _xrefStreams;
+    std::set<GAObjectID> _xrefStreams;
     // Sections whose revision's end isn't known yet.
     mutable std::vector<int64_t> _revisionSections;
     mutable GArray<int64_t> _revisions;
