@@ -76,11 +76,13 @@ const GprColorantMap::Entry& GprColorantMap::Find(const GSharedObject<GOColorSpa
     if (found != entries_.end()) return found->second;
     known_.push_back(space);
     Entry entry;
-    for (const std::string& name : ColorantsOf(*space)) {
+    const std::vector<std::string> names = ColorantsOf(*space);
+    for (const std::string& name : names) {
         const int32_t channel = ChannelOf(name);
         entry.channels.push_back(channel);
         entry.usesProcess |= channel >= 0 && channel < kFirstSpot;
-        entry.usesAlternate |= channel == kUnknown;
+        // Beside real inks, components without one may hold a whole colour, which only the tint transform can tell.
+        entry.usesAlternate |= channel == kUnknown || (channel == kNone && names.size() > 1);
     }
     return entries_[space.Get()] = std::move(entry);
 }
