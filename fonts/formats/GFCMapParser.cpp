@@ -57,6 +57,7 @@ const GFCMapParser::KeywordName GFCMapParser::kKeywords[] = {
 
 namespace {
 
+constexpr int32_t kUnicodeCMapType = 2;
 constexpr int32_t kBlockSize = 16 * 1024;
 // A code may stand for a text of so many bytes, which is the longest thing in a CMap.
 constexpr int32_t kMaxTextBytes = 512;
@@ -93,8 +94,15 @@ std::unique_ptr<GFCMapImp> GFCMapParser::Parse(GInStream& stream) {
 
     std::unique_ptr<GFCMapImp> cmap = std::move(cidMap_);
     if (!cmap) cmap = std::move(unicodeMap_);
-    if (!cmap && !header_.name.empty()) cmap = std::make_unique<GFCMapCIDImp>();
-    if (!cmap) return nullptr;
+    if (!cmap) {
+        // Only a name, and perhaps that of the CMap on which it builds.
+        if (header_.name.empty()) return nullptr;
+        if (header_.cmapType == kUnicodeCMapType) {
+            cmap = std::make_unique<GFCMapUnicodeImp>();
+        } else {
+            cmap = std::make_unique<GFCMapCIDImp>();
+        }
+    }
     header_.source = std::move(input_);
     cmap->SetHeader(std::move(header_));
     return cmap;

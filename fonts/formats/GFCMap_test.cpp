@@ -68,6 +68,7 @@ TEST(GFCMap, RefusesWhatIsNone) {
     EXPECT_TRUE(Read("").IsEmpty());
     EXPECT_TRUE(Read("A letter (with) <brackets> 1 [2]").IsEmpty());
     EXPECT_THROW(GFCMapUnicode(Read("/CMapName /X def")), GFException);
+    EXPECT_NO_THROW(GFCMapUnicode(Read("/CMapName /X def /CMapType 2 def")));
     EXPECT_THROW(GFCMapCID(Read("1 beginbfchar <01> <0041> endbfchar")), GFException);
     EXPECT_THROW(GFCMapCID().GetName(), GFException);
 }

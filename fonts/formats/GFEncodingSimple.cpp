@@ -1,6 +1,7 @@
 #include "fonts/formats/GFEncodingSimple.h"
 
 #include <charconv>
+#include <vector>
 
 #include "fonts/formats/GFEncodingBase.h"
 #include "foundation/GCharCodeRange.h"
@@ -32,6 +33,21 @@ GCharCode ParseUnicodeName(std::string_view name) {
     const char* end = name.data() + name.size();
     if (std::from_chars(name.data() + prefix, end, value, 16).ptr != end) return GCharCode();
     return GCharCode(value, value > 0xFFFF ? 4 : 2);
+}
+
+// The characters of a glyph name. What follows a dot names a variant, and underlines join the parts of a ligature.
+// Empty when any part is unknown.
+std::vector<GCharCode> GetCharactersOfName(std::string_view name) {
+    std::vector<GCharCode> characters;
+    name = name.substr(0, name.find('.'));
+    while (!name.empty()) {
+        const std::string_view part = name.substr(0, name.find('_'));
+        const uint16_t listed = GUnicodeEncoding::FindUnicode(GBuffer(part));
+        characters.push_back(listed ? GCharCode(listed) : ParseUnicodeName(part));
+        if (characters.back().IsEmpty()) return {};
+        name.remove_prefix(std::min(name.size(), part.size() + 1));
+    }
+    return characters;
 }
 
 GCharCode MakeCode(int32_t byte) {
@@ -196,8 +212,8 @@ bool GFEncodingSimple::GetGID(const GCharCode& code, int32_t& gid) {
 
 bool GFEncodingSimple::FindByName(const GBuffer& name, int32_t& gid) const {
     if (font_.GetGIDForGlyphName(std::string(name.GetView()), charmapKind_, gid)) return true;
-    const GCharCode unicode = ParseUnicodeName(name.GetView());
-    return !unicode.IsEmpty() && font_.GetGIDForUnicode(unicode, charmapKind_, gid);
+    const std::vector<GCharCode> characters = GetCharactersOfName(name.GetView());
+    return characters.size() == 1 && font_.GetGIDForUnicode(characters[0], charmapKind_, gid);
 }
 
 bool GFEncodingSimple::FindByEncoding(GEncoding* encoding, const GCharCode& code, int32_t& gid) const {
@@ -320,11 +336,14 @@ void GFEncodingSimple::OwnCodeOfGlyphName(const GBuffer& name, GCharCode& code) 
 
 bool GFEncodingSimple::OwnUnicodeOfCode(const GCharCode& code, GBuffer& utf16) {
     utf16.SetLength(0);
-    GBuffer name;
-    if (uint16_t unicode = GlyphNameOfCode(code, name) ? GUnicodeEncoding::FindUnicode(name) : 0) {
-        utf16.AppendUnit16(unicode);
-        return true;
+    GBuffer name, units;
+    if (GlyphNameOfCode(code, name)) {
+        for (const GCharCode& character : GetCharactersOfName(name.GetView())) {
+            character.ToUnicodeBuffer(units);
+            utf16 += units;
+        }
     }
+    if (!utf16.IsEmpty()) return true;
     int32_t gid = 0;
     GCharCode unicode;
     if (!GetGID(code, gid) || !font_.GetUnicode(gid, charmapKind_, unicode)) return false;

@@ -138,6 +138,9 @@ TEST(GFEncodingSimple, KnowsWhatItsCodesMean) {
               "b");
     encoding.SetToUnicode(ReadToUnicode("2 beginbfchar <62> <0058> <63> <00660069> endbfchar"));
     EXPECT_EQ(TextOf(encoding, "bc"), "Xfi");
+    encoding.SetDifference('d', "f_f_i.alt");
+    encoding.SetDifference('e', "uni0041");
+    EXPECT_EQ(TextOf(encoding, "de"), "ffiA");
     encoding.SetBaseEncoding("SymbolEncoding");
     GBuffer name;
     EXPECT_TRUE(encoding.GetGlyphNameOfByte('g', name));

@@ -2,6 +2,7 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/GInStream.h"
+#include "model/resources/GOFontManager.h"
 #include "pdf/objects/GAValues.h"
 
 namespace {
@@ -58,6 +59,13 @@ void GOBuildEncoding(const GADict& font, bool isTrueType, const GOLoadedFont& lo
     encoding.HideMissingGlyphs(!loaded.isEmbedded);
 }
 
+static void AddParent(GFCMapUnicode cmap) {
+    std::string name;
+    GFCMapUnicode parent;
+    if (!cmap.GetUseCMapName(name)) return;
+    if (GOFontManager::Get()->GetParsedStreamManager().FindUnicodeCMap(name.c_str(), parent)) cmap.UseCMap(parent);
+}
+
 // In place of a CMap some writers name "Identity-H": the codes are characters.
 static GFCMapUnicode MakeIdentity() {
     const auto cmap = GMakeShared<GFCMapUnicodeImp>();
@@ -69,7 +77,10 @@ GFCMapUnicode GOLoadToUnicode(const GADict& font) {
     try {
         const GAObject object = font.Get(GNameKey("ToUnicode"));
         if (object.GetType() == GAType::Name) return MakeIdentity();
-        if (object.GetType() == GAType::Stream) return GFCMapUnicode(*object.ToStream().GetStream(true));
+        if (object.GetType() != GAType::Stream) return GFCMapUnicode();
+        const GFCMapUnicode cmap(*object.ToStream().GetStream(true));
+        AddParent(cmap);
+        return cmap;
     } catch (const GException&) {
         if (GWorkBudget::IsSpent()) throw;
     }
