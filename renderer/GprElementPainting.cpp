@@ -155,11 +155,12 @@ void GprObjectBlender::CompositeElement(GOPaintedElement& element, const GprMask
 
 void GprObjectBlender::FillCoverage(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
                                     const Composition& how, GprRaster& target) {
-    if (mask.IsEmpty() || !color.HasColorSpace()) return;
-    if (!color.GetColorSpace()->IsUniform()) return;
-    const GOColor& plain = override_ ? override_->color : color;
-    const auto selection = GprSelectChannels(how.overprint, how.overprintMode, true, ColorSpaceOf(plain), context_);
-    PaintUniformColor(mask, plain, override_ ? override_->settings : settings, how, selection, target);
+    const GOColor& paint = override_ ? override_->color : color;
+    const GprPaintSettings& with = override_ ? override_->settings : settings;
+    if (mask.IsEmpty() || !paint.HasColorSpace()) return;
+    if (!paint.GetColorSpace()->IsUniform()) return PaintPattern(mask, paint, with, how, target);
+    const auto selection = GprSelectChannels(how.overprint, how.overprintMode, true, ColorSpaceOf(paint), context_);
+    PaintUniformColor(mask, paint, with, how, selection, target);
 }
 
 void GprObjectBlender::PaintUniformColor(const GprScanlines& mask, const GOColor& color,

@@ -15,11 +15,15 @@
 class GOElement;
 class GOImageInterface;
 class GOPaintedElement;
+class GOShadingColorSpace;
 class GOShadingResource;
 class GOSoftMaskDict;
 class GOTextBase;
 class GOTextIterator;
 class GOType3GlyphContent;
+class GOTilingColorSpace;
+struct GprTiling;
+struct GprTilingRange;
 
 // A colour that replaces every plain colour, with the settings of the object that it belongs to.
 struct GprOverrideColor {
@@ -62,6 +66,7 @@ class GprObjectBlender : public GOVDefault {
     void VisitText(GOText& text) override;
     void VisitImage(GOImage& image) override;
     void VisitInlineImage(GOInlineImage& image) override;
+    void VisitShading(GOShading& shading) override;
     void BeginForm(GOForm& form) override;
 
   private:
@@ -92,6 +97,22 @@ class GprObjectBlender : public GOVDefault {
                       const Composition& how, GprRaster& target);
     void PaintUniformColor(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
                            const Composition& how, const GprOverprintSelection& selection, GprRaster& target);
+
+    // Patterns (GprPatternPainting.cpp)
+    void PaintPattern(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
+                      const Composition& how, GprRaster& target);
+    void PaintTiling(const GprScanlines& mask, GOTilingColorSpace& pattern, const GprOverrideColor* ink,
+                     const Composition& how, GprRaster& target);
+    void PaintCellsInPlace(const GprTiling& tiling, const GprTilingRange& cells, GOTilingColorSpace& pattern,
+                           const GprOverrideColor* ink, GprRaster& out);
+    const GprPatternCell& GetPatternCell(const GprTiling& tiling, const GMatrix& toDevice, GOTilingColorSpace& pattern,
+                                         const GprOverrideColor* ink, const GprColorContext& colors);
+
+    // Shadings (GprShadingPainting.cpp)
+    void PaintShadingPattern(const GprScanlines& mask, const GOShadingColorSpace& pattern,
+                             const GprPaintSettings& settings, const Composition& how, GprRaster& target);
+    void PaintShading(const GprScanlines& mask, GOShadingResource& shading, bool hasBackground, const GMatrix& matrix,
+                      const GprPaintSettings& settings, const Composition& how, GprRaster& target);
 
     // Text (GprTextPainting.cpp)
     void PaintGlyphsAtOnce(GOText& text);

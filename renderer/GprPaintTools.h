@@ -1,12 +1,17 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <vector>
 
+#include "colour/spaces/GOTilingColorSpace.h"
 #include "model/content/GOSoftMaskDict.h"
 #include "renderer/GprCoverageSum.h"
 #include "renderer/GprGlyphCache.h"
+#include "renderer/GprPatternCell.h"
 #include "renderer/GprRaster.h"
 #include "renderer/GprRasterizer.h"
+#include "renderer/GprShadingCache.h"
 
 // The soft mask painted last. Neighbouring elements share it as a rule.
 struct GprSoftMask {
@@ -20,6 +25,15 @@ struct GprSoftMask {
     double outside = 1;                       // its value outside the raster
 };
 
+// A pattern's cell, painted for one size on the device.
+struct GprKeptCell {
+    GSharedObject<GOTilingColorSpace> pattern;
+    GprPixelRect size;
+    GSharedObject<GOColorSpaceResource> space;  // of its picture
+    std::optional<GOColor> ink;                 // of an uncoloured pattern
+    std::shared_ptr<const GprPatternCell> cell;
+};
+
 // What all blenders of one rendered image share: working memory and everything that is worth keeping from one element,
 // group, pattern cell or glyph to the next.
 struct GprPaintTools {
@@ -28,5 +42,7 @@ struct GprPaintTools {
     GprGlyphCache glyphCache;
     bool tolerateMissingGlyphs = false;
     GprSoftMask softMask;
+    GprShadingCache shadings;
+    std::vector<GprKeptCell> patternCells;
     int32_t depth = 0;  // of contents painted inside contents
 };
