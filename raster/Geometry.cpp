@@ -142,8 +142,8 @@ int32_t CubicBezier::LineCrossings(const LineSegment& line, double (&parameters)
     int32_t count = 0;
     for (int half = 0; half < 2; ++half) {
         if (!halves[half].HullOverlaps(line)) continue;
-        const double first = halves[half].FindLineCrossing(line, 1.0 / 3);
-        const double second = halves[half].FindLineCrossing(line, 2.0 / 3);
+        const auto [first, second] =
+            std::minmax({halves[half].FindLineCrossing(line, 1.0 / 3), halves[half].FindLineCrossing(line, 2.0 / 3)});
         if (first != kNoHit) parameters[count++] = first / 2 + half * 0.5;
         if (second != kNoHit && !NearlyEqual(first, second)) parameters[count++] = second / 2 + half * 0.5;
     }

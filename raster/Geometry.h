@@ -44,7 +44,7 @@ struct CubicBezier {
     CubicBezier SubCurve(double a, double b) const;
     bool HullOverlaps(const LineSegment& segment) const;
     double FindLineCrossing(const LineSegment& line, double start) const;
-    // At most four, in increasing order of the halves in which they lie.
+    // At most four, in increasing order.
     int32_t LineCrossings(const LineSegment& line, double (&parameters)[4]) const;
 };
 

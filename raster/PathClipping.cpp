@@ -3,8 +3,6 @@
 // What lies outside a side is dropped. A filled shape then gets a line along the side, from where it left to where it
 // comes back, so that nothing changes within the range. A line begins anew where it comes back.
 
-#include <algorithm>
-
 #include "raster/Path.h"
 
 namespace GraphicsTools {
@@ -101,7 +99,6 @@ class SideClipper {
     void AddCurve(const CubicBezier& curve) {
         double crossings[4];
         const int32_t count = curve.LineCrossings(side_.GetLine(), crossings);
-        std::sort(crossings, crossings + count);
         double from = 0;
         for (int32_t i = 0; i < count; ++i) {
             if (crossings[i] == 0) continue;

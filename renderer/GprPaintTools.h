@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOTilingColorSpace.h"
 #include "model/content/GOSoftMaskDict.h"
 #include "renderer/GprCoverageSum.h"
