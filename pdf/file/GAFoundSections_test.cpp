@@ -11,7 +11,7 @@ using Object = GARawObjectReader::Object;
 Object MakeDict(GARawObjectReader::Key key, int64_t value) {
     Object dict;
     dict.hasDict = true;
-    dict.values[key] = {GAToken::Integer, value, ""};
+    dict.values[key] = {GASyntaxToken::Integer, value, ""};
     return dict;
 }
 const Object kPlain = MakeDict(GARawObjectReader::kLength, 0);

@@ -34,15 +34,17 @@ struct GANativeObjectParser::Level {
     // Of the entry whose value comes next; unset when a key or the end does.
     GNameKey key;
 
-    explicit Level(GAToken begin) {
-        if (begin == GAToken::BeginArray) {
+    explicit Level(GASyntaxToken begin) {
+        if (begin == GASyntaxToken::BeginArray) {
             container = array = new GAArrayNativeImp;
         } else {
             container = dict = new GADictNativeImp;
         }
     }
     bool WantsKey() const { return dict && !key; }
-    bool EndsWith(GAToken token) const { return token == (array ? GAToken::EndArray : GAToken::EndDict); }
+    bool EndsWith(GASyntaxToken token) const {
+        return token == (array ? GASyntaxToken::EndArray : GASyntaxToken::EndDict);
+    }
     void Add(Value value) {
         if (array) return array->AppendParsed(std::move(value));
         dict->PutParsed(key, std::move(value));
@@ -63,9 +65,9 @@ GSharedObject<GAObjectNativeImp> GANativeObjectParser::ParseDirect() {
     return value;
 }
 
-GAToken GANativeObjectParser::Next() {
+GASyntaxToken GANativeObjectParser::Next() {
     if (!_pending) return _scanner.Next();
-    const GAToken token = *_pending;
+    const GASyntaxToken token = *_pending;
     _pending.reset();
     return token;
 }
@@ -73,23 +75,23 @@ GAToken GANativeObjectParser::Next() {
 GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
     std::vector<Level> levels;
     for (int64_t count = 1;; ++count) {
-        const GAToken token = Next();
+        const GASyntaxToken token = Next();
         Value value;
         if (!levels.empty() && levels.back().EndsWith(token) && !levels.back().key) {
             value = std::move(levels.back().container);
             levels.pop_back();
         } else if (!levels.empty() && levels.back().WantsKey()) {
-            if (token == GAToken::Name) {
+            if (token == GASyntaxToken::Name) {
                 levels.back().key = GNameKey(_scanner.GetBytes());
-            } else if (token != GAToken::Error || !_scanner.SkipStrayWord()) {
+            } else if (token != GASyntaxToken::Error || !_scanner.SkipStrayWord()) {
                 ThrowSyntaxError();
             }
             continue;
-        } else if (token == GAToken::BeginArray || token == GAToken::BeginDict) {
+        } else if (token == GASyntaxToken::BeginArray || token == GASyntaxToken::BeginDict) {
             if (levels.size() == kMaxNestedObjects) ThrowSyntaxError();
             levels.emplace_back(token);
             continue;
-        } else if (token == GAToken::Integer) {
+        } else if (token == GASyntaxToken::Integer) {
             value = ParseInteger(levels.empty());
             if (!value) continue;
         } else {
@@ -106,9 +108,10 @@ GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
 GANativeObjectParser::Value GANativeObjectParser::ParseInteger(bool mayBeHeader) {
     const int64_t number = _scanner.GetInteger();
     if (_scanner.IsAtDigit()) {
-        const GAToken next = _scanner.Next();
-        if (next == GAToken::Reference) return new GANativeIndirectReference(MakeID(number, _scanner.GetInteger()));
-        if (next == GAToken::ObjectHeader) {
+        const GASyntaxToken next = _scanner.Next();
+        if (next == GASyntaxToken::Reference)
+            return new GANativeIndirectReference(MakeID(number, _scanner.GetInteger()));
+        if (next == GASyntaxToken::ObjectHeader) {
             if (!mayBeHeader) ThrowSyntaxError();
             if (_header.IsDirect()) _header = MakeID(number, _scanner.GetInteger());
             return {};
@@ -118,21 +121,21 @@ GANativeObjectParser::Value GANativeObjectParser::ParseInteger(bool mayBeHeader)
     return new GANumberNativeImp(static_cast<double>(number));
 }
 
-GANativeObjectParser::Value GANativeObjectParser::ParseSimple(GAToken token) {
+GANativeObjectParser::Value GANativeObjectParser::ParseSimple(GASyntaxToken token) {
     switch (token) {
-        case GAToken::Real:
+        case GASyntaxToken::Real:
             return new GANumberNativeImp(_scanner.GetReal());
-        case GAToken::Name:
+        case GASyntaxToken::Name:
             return new GANameNativeImp(GNameKey(_scanner.GetBytes()));
-        case GAToken::HexString:
+        case GASyntaxToken::HexString:
             if (_scanner.GetBytes().GetLength() > kMaxHexStringLength) ThrowSyntaxError();
             return new GAStringNativeImp(_scanner.GetBytes(), true);
-        case GAToken::String:
+        case GASyntaxToken::String:
             return new GAStringNativeImp(_scanner.GetBytes(), false);
-        case GAToken::True:
-        case GAToken::False:
-            return new GABoolNativeImp(token == GAToken::True);
-        case GAToken::Null:
+        case GASyntaxToken::True:
+        case GASyntaxToken::False:
+            return new GABoolNativeImp(token == GASyntaxToken::True);
+        case GASyntaxToken::Null:
             return GANullNativeImp::GetShared()->AsNative();
         default:
             ThrowSyntaxError();

@@ -31,16 +31,16 @@ class GANativeObjectParser {
     using Value = GSharedObject<GAObjectNativeImp>;
     struct Level;
 
-    GAToken Next();
+    GASyntaxToken Next();
     Value ParseValue();
     // Null when the number began an object header.
     Value ParseInteger(bool mayBeHeader);
-    Value ParseSimple(GAToken token);
+    Value ParseSimple(GASyntaxToken token);
     Value ParseStream(const Value& dict);
 
     GInStream& _input;
     GAObjectScanner _scanner;
     GAObjectID _header;
     // Read to see what the number before it is, and not taken yet.
-    std::optional<GAToken> _pending;
+    std::optional<GASyntaxToken> _pending;
 };

@@ -42,27 +42,27 @@ constexpr int32_t kExactDigits = 15;
 
 }  // namespace
 
-GAToken GAObjectScanner::Next() {
+GASyntaxToken GAObjectScanner::Next() {
     SkipSpaceAndComments();
     const int c = _input.Peek();
     if (IsDigit(c) || c == '+' || c == '-' || c == '.') return ScanNumber();
     switch (c) {
         case -1:
-            return GAToken::EndOfInput;
+            return GASyntaxToken::EndOfInput;
         case '/':
             return ScanName();
         case '(':
             return ScanString();
         case '[':
             _input.Advance();
-            return GAToken::BeginArray;
+            return GASyntaxToken::BeginArray;
         case ']':
             _input.Advance();
-            return GAToken::EndArray;
+            return GASyntaxToken::EndArray;
         case '<':
-            return _input.Take("<<") ? GAToken::BeginDict : ScanHexString();
+            return _input.Take("<<") ? GASyntaxToken::BeginDict : ScanHexString();
         case '>':
-            return _input.Take(">>") ? GAToken::EndDict : GAToken::Error;
+            return _input.Take(">>") ? GASyntaxToken::EndDict : GASyntaxToken::Error;
         default:
             return ScanWord();
     }
@@ -80,7 +80,7 @@ void GAObjectScanner::SkipSpaceAndComments() {
     }
 }
 
-GAToken GAObjectScanner::ScanNumber() {
+GASyntaxToken GAObjectScanner::ScanNumber() {
     const bool negative = _input.Peek() == '-';
     const bool hasSign = negative || _input.Peek() == '+';
     if (hasSign) _input.Advance();
@@ -93,12 +93,13 @@ GAToken GAObjectScanner::ScanNumber() {
         _input.Advance();
     }
     if (_input.Peek() == '.') return ScanFraction(value, approximate, digits, negative);
-    if (digits == 0) return GAToken::Error;
+    if (digits == 0) return GASyntaxToken::Error;
     _integer = static_cast<int64_t>(negative ? 0 - value : value);
-    return hasSign ? GAToken::Integer : ScanKeywordAfterNumber();
+    return hasSign ? GASyntaxToken::Integer : ScanKeywordAfterNumber();
 }
 
-GAToken GAObjectScanner::ScanFraction(uint64_t whole, double approximateWhole, int32_t wholeDigits, bool negative) {
+GASyntaxToken GAObjectScanner::ScanFraction(uint64_t whole, double approximateWhole, int32_t wholeDigits,
+                                            bool negative) {
     _input.Advance();
     uint64_t fraction = 0;
     int32_t places = 0;
@@ -110,7 +111,7 @@ GAToken GAObjectScanner::ScanFraction(uint64_t whole, double approximateWhole, i
         fraction = fraction * 10 + (c - '0');
         ++places;
     }
-    if (!hasDigits) return GAToken::Error;
+    if (!hasDigits) return GASyntaxToken::Error;
     const double scale = kPowersOfTen[places];
     // One division of two exact doubles gives the nearest double, as a compiler would read the text.
     const double value = wholeDigits + places <= kExactDigits
@@ -118,27 +119,27 @@ GAToken GAObjectScanner::ScanFraction(uint64_t whole, double approximateWhole, i
                              : approximateWhole + static_cast<double>(fraction) / scale;
     _real = std::min(negative ? -value : value, std::numeric_limits<double>::max());
     _real = std::max(_real, std::numeric_limits<double>::lowest());
-    return GAToken::Real;
+    return GASyntaxToken::Real;
 }
 
-GAToken GAObjectScanner::ScanKeywordAfterNumber() {
-    if (!IsWhite(_input.Peek())) return GAToken::Integer;
+GASyntaxToken GAObjectScanner::ScanKeywordAfterNumber() {
+    if (!IsWhite(_input.Peek())) return GASyntaxToken::Integer;
     SkipWhiteSpace();
-    if (_input.Take("R")) return GAToken::Reference;
-    if (_input.Peek() == 'o' && _input.Take("obj")) return GAToken::ObjectHeader;
-    return GAToken::Integer;
+    if (_input.Take("R")) return GASyntaxToken::Reference;
+    if (_input.Peek() == 'o' && _input.Take("obj")) return GASyntaxToken::ObjectHeader;
+    return GASyntaxToken::Integer;
 }
 
-GAToken GAObjectScanner::ScanWord() {
+GASyntaxToken GAObjectScanner::ScanWord() {
     switch (_input.Peek()) {
         case 't':
-            return _input.Take("true") ? GAToken::True : GAToken::Error;
+            return _input.Take("true") ? GASyntaxToken::True : GASyntaxToken::Error;
         case 'f':
-            return _input.Take("false") ? GAToken::False : GAToken::Error;
+            return _input.Take("false") ? GASyntaxToken::False : GASyntaxToken::Error;
         case 'n':
-            return _input.Take("null") ? GAToken::Null : GAToken::Error;
+            return _input.Take("null") ? GASyntaxToken::Null : GASyntaxToken::Error;
         default:
-            return GAToken::Error;
+            return GASyntaxToken::Error;
     }
 }
 
@@ -165,7 +166,7 @@ bool GAObjectScanner::TakeStreamKeyword() {
     return _input.Take("\r\n") || _input.Take("\n") || _input.Take("\r");
 }
 
-GAToken GAObjectScanner::ScanName() {
+GASyntaxToken GAObjectScanner::ScanName() {
     _input.Advance();
     _bytes.SetLength(0);
     while (_input.Peek() != -1) {
@@ -176,10 +177,10 @@ GAToken GAObjectScanner::ScanName() {
         _bytes.AppendByte(low < 0 ? '#' : static_cast<uint8_t>(high * 16 + low));
         _input.Advance(low < 0 ? 1 : 3);
     }
-    return GAToken::Name;
+    return GASyntaxToken::Name;
 }
 
-GAToken GAObjectScanner::ScanString() {
+GASyntaxToken GAObjectScanner::ScanString() {
     _input.Advance();
     _bytes.SetLength(0);
     for (int32_t depth = 1; _input.Peek() != -1;) {
@@ -193,11 +194,11 @@ GAToken GAObjectScanner::ScanString() {
             _bytes.AppendByte('\n');
         } else {
             depth += c == '(' ? 1 : -1;
-            if (depth == 0) return GAToken::String;
+            if (depth == 0) return GASyntaxToken::String;
             _bytes.AppendByte(static_cast<uint8_t>(c));
         }
     }
-    return GAToken::Error;
+    return GASyntaxToken::Error;
 }
 
 void GAObjectScanner::ScanEscape() {
@@ -226,7 +227,7 @@ void GAObjectScanner::ScanEscape() {
     }
 }
 
-GAToken GAObjectScanner::ScanHexString() {
+GASyntaxToken GAObjectScanner::ScanHexString() {
     _input.Advance();
     _bytes.SetLength(0);
     int pending = -1;
@@ -238,13 +239,13 @@ GAToken GAObjectScanner::ScanHexString() {
         } else if (c == '>') {
             _input.Advance();
             if (pending >= 0) _bytes.AppendByte(static_cast<uint8_t>(pending * 16));
-            return GAToken::HexString;
+            return GASyntaxToken::HexString;
         } else if (!IsWhite(c)) {
-            return GAToken::Error;
+            return GASyntaxToken::Error;
         }
         _input.Advance();
     }
-    return GAToken::Error;
+    return GASyntaxToken::Error;
 }
 
 // Takes the bytes at hand up to one of the given classes; false when there is none among them.

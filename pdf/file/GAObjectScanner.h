@@ -8,7 +8,7 @@
 class GInStream;
 
 // The tokens of PDF object syntax.
-enum class GAToken : uint8_t {
+enum class GASyntaxToken : uint8_t {
     EndOfInput,
     Error,  // the input starts no token
     Integer,
@@ -35,7 +35,7 @@ class GAObjectScanner {
     explicit GAObjectScanner(GInStream& input) : _input(input) {}
 
     // After Error and EndOfInput nothing more can be read, unless SkipStrayWord gets over the error.
-    GAToken Next();
+    GASyntaxToken Next();
     // Takes a word that stands where a key should. Some writers put names with spaces into files: "/BaseFont /Arial
     // Unicode MS". False when there is none, or one that ends the object, and after a few of them.
     bool SkipStrayWord();
@@ -56,14 +56,14 @@ class GAObjectScanner {
   private:
     void SkipWhiteSpace();
     void SkipSpaceAndComments();
-    GAToken ScanNumber();
-    GAToken ScanFraction(uint64_t whole, double approximateWhole, int32_t wholeDigits, bool negative);
-    GAToken ScanKeywordAfterNumber();
-    GAToken ScanWord();
-    GAToken ScanName();
-    GAToken ScanString();
+    GASyntaxToken ScanNumber();
+    GASyntaxToken ScanFraction(uint64_t whole, double approximateWhole, int32_t wholeDigits, bool negative);
+    GASyntaxToken ScanKeywordAfterNumber();
+    GASyntaxToken ScanWord();
+    GASyntaxToken ScanName();
+    GASyntaxToken ScanString();
     void ScanEscape();
-    GAToken ScanHexString();
+    GASyntaxToken ScanHexString();
     bool AppendUntil(uint8_t classes);
 
     GAInputWindow _input;

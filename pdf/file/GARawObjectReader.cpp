@@ -37,34 +37,34 @@ class Body {
     explicit Body(GARawObjectReader::Object& object) : _object(object) {}
 
     // False when no object goes on like that.
-    bool Take(GAToken token, GAObjectScanner& scanner) {
-        const GAToken last = std::exchange(_last, token);
-        if (token == GAToken::Reference && last == GAToken::Integer) {
+    bool Take(GASyntaxToken token, GAObjectScanner& scanner) {
+        const GASyntaxToken last = std::exchange(_last, token);
+        if (token == GASyntaxToken::Reference && last == GASyntaxToken::Integer) {
             // It began with the integer, which was taken for a value.
             if (_value) _value->kind = token;
             return true;
         }
-        if (!_ends.empty() && token == _ends.back() && (token == GAToken::EndArray || _wantsKey)) {
+        if (!_ends.empty() && token == _ends.back() && (token == GASyntaxToken::EndArray || _wantsKey)) {
             _ends.pop_back();
         } else if (_wantsKey) {
             return TakeKey(token, scanner);
-        } else if (token == GAToken::BeginArray || token == GAToken::BeginDict) {
+        } else if (token == GASyntaxToken::BeginArray || token == GASyntaxToken::BeginDict) {
             if (_ends.size() == kMaxNestedObjects) return false;
-            if (_ends.empty()) _object.hasDict = token == GAToken::BeginDict;
+            if (_ends.empty()) _object.hasDict = token == GASyntaxToken::BeginDict;
             if (_ends.size() == 1 && _value) _value->kind = token;
-            _ends.push_back(token == GAToken::BeginArray ? GAToken::EndArray : GAToken::EndDict);
+            _ends.push_back(token == GASyntaxToken::BeginArray ? GASyntaxToken::EndArray : GASyntaxToken::EndDict);
         } else if (!TakeScalar(token, scanner)) {
             return false;
         }
-        _wantsKey = !_ends.empty() && _ends.back() == GAToken::EndDict;
+        _wantsKey = !_ends.empty() && _ends.back() == GASyntaxToken::EndDict;
         return true;
     }
     bool IsComplete() const { return _ends.empty(); }
-    bool MayBeReference() const { return _last == GAToken::Integer; }
+    bool MayBeReference() const { return _last == GASyntaxToken::Integer; }
 
   private:
-    bool TakeKey(GAToken token, GAObjectScanner& scanner) {
-        if (token != GAToken::Name) return token == GAToken::Error && scanner.SkipStrayWord();
+    bool TakeKey(GASyntaxToken token, GAObjectScanner& scanner) {
+        if (token != GASyntaxToken::Name) return token == GASyntaxToken::Error && scanner.SkipStrayWord();
         _wantsKey = false;
         _value = nullptr;
         const auto key = std::ranges::find(kKeys, scanner.GetBytes().GetView());
@@ -72,19 +72,19 @@ class Body {
         return true;
     }
 
-    bool TakeScalar(GAToken token, GAObjectScanner& scanner) {
+    bool TakeScalar(GASyntaxToken token, GAObjectScanner& scanner) {
         switch (token) {
-            case GAToken::Integer:
-            case GAToken::Name:
+            case GASyntaxToken::Integer:
+            case GASyntaxToken::Name:
                 if (_value && _ends.size() == 1)
                     *_value = {token, scanner.GetInteger(), std::string(scanner.GetBytes().GetView())};
                 return true;
-            case GAToken::Real:
-            case GAToken::String:
-            case GAToken::HexString:
-            case GAToken::True:
-            case GAToken::False:
-            case GAToken::Null:
+            case GASyntaxToken::Real:
+            case GASyntaxToken::String:
+            case GASyntaxToken::HexString:
+            case GASyntaxToken::True:
+            case GASyntaxToken::False:
+            case GASyntaxToken::Null:
                 if (_value && _ends.size() == 1) _value->kind = token;
                 return true;
             default:
@@ -94,10 +94,10 @@ class Body {
 
     GARawObjectReader::Object& _object;
     // What closes the containers that are open.
-    std::vector<GAToken> _ends;
+    std::vector<GASyntaxToken> _ends;
     bool _wantsKey = false;
     GARawObjectReader::Value* _value = nullptr;
-    GAToken _last = GAToken::Error;
+    GASyntaxToken _last = GASyntaxToken::Error;
 };
 
 }  // namespace
@@ -113,7 +113,7 @@ GARawObjectReader::Object GARawObjectReader::Read(int64_t position) {
     if (isStream) {
         const Value& length = object.values[kLength];
         // Where the data ends isn't known yet. The scan passes over it.
-        if (length.kind == GAToken::Reference) return object;
+        if (length.kind == GASyntaxToken::Reference) return object;
         object.state = ReadStreamEnd(object.end, length);
     }
     if (object.state == State::Complete && !TakeAfterSpace(object.end, "endobj")) object.state = State::NoEnd;
@@ -125,9 +125,9 @@ GARawObjectReader::State GARawObjectReader::ReadBody(GAObjectScanner& scanner, i
     constexpr int64_t kLongestRest = 4;
     Body body(object);
     do {
-        const GAToken token = scanner.Next();
-        if (token == GAToken::EndOfInput) return State::Cut;
-        if (token == GAToken::Error && start + scanner.GetPosition() >= _window.GetFileSize() - kLongestRest)
+        const GASyntaxToken token = scanner.Next();
+        if (token == GASyntaxToken::EndOfInput) return State::Cut;
+        if (token == GASyntaxToken::Error && start + scanner.GetPosition() >= _window.GetFileSize() - kLongestRest)
             return State::Cut;
         if (!body.Take(token, scanner)) return State::Unreadable;
     } while (!body.IsComplete());
@@ -137,7 +137,7 @@ GARawObjectReader::State GARawObjectReader::ReadBody(GAObjectScanner& scanner, i
 
 // A length that leads out of the file or back is as wrong as one that leads to something else.
 GARawObjectReader::State GARawObjectReader::ReadStreamEnd(int64_t& position, const Value& length) const {
-    if (length.kind != GAToken::Integer) return State::Unreadable;
+    if (length.kind != GASyntaxToken::Integer) return State::Unreadable;
     if (length.integer < 0 || length.integer > _window.GetFileSize() - position) return State::NoEnd;
     int64_t end = position + length.integer;
     if (!TakeAfterSpace(end, "endstream")) return State::NoEnd;

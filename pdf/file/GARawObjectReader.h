@@ -15,7 +15,7 @@ class GARawObjectReader {
     enum Key { kLength, kLinearized, kPrev, kRoot, kType, kXRefStm, kKeyCount };
     struct Value {
         // EndOfInput when the dictionary lacks the key.
-        GAToken kind = GAToken::EndOfInput;
+        GASyntaxToken kind = GASyntaxToken::EndOfInput;
         int64_t integer = 0;
         std::string name;
     };
@@ -34,10 +34,10 @@ class GARawObjectReader {
         std::array<Value, kKeyCount> values;
 
         bool HasType(const char* name) const {
-            return hasDict && values[kType].kind == GAToken::Name && values[kType].name == name;
+            return hasDict && values[kType].kind == GASyntaxToken::Name && values[kType].name == name;
         }
-        bool Has(Key key) const { return hasDict && values[key].kind != GAToken::EndOfInput; }
-        bool HasInteger(Key key) const { return hasDict && values[key].kind == GAToken::Integer; }
+        bool Has(Key key) const { return hasDict && values[key].kind != GASyntaxToken::EndOfInput; }
+        bool HasInteger(Key key) const { return hasDict && values[key].kind == GASyntaxToken::Integer; }
     };
 
     explicit GARawObjectReader(GAFileWindow& window) : _window(window) {}
