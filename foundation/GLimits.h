@@ -27,7 +27,7 @@ inline constexpr int32_t kMaxFunctionParts = 100'000;
 inline constexpr int32_t kMaxFunctionSamples = 16 * 1024 * 1024;
 
 // Corners of the triangles of one mesh shading. Drawing programs write some 100,000.
-inline constexpr int32_t kMaxMeshPoints = 2'000'000;
+inline constexpr int32_t kMaxMeshPoints = 1'000'000;
 
 // The text of a calculator's program. Those that profile makers write have some 20 KB.
 inline constexpr int32_t kMaxCalculatorText = 1024 * 1024;

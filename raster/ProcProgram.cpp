@@ -163,7 +163,7 @@ void ProcProgram::Run(const double* in, int32_t inputs, double* out, int32_t out
 void ProcProgram::RunProcedure(const List& list) {
     GDepthGuard guard(nesting_, kMaxCalculatorNesting);
     if (!guard || (steps_ += static_cast<int32_t>(list.size())) > kMaxCalculatorText) Fail(ProcError::StackOverflow);
-    GWorkBudget::SpendOperations(static_cast<int64_t>(list.size()) / 16);
+    GWorkBudget::SpendOperations(static_cast<int64_t>(list.size()) / 4);
     for (const ProcValue& token : list) {
         if (token.kind == ProcValue::Operator) {
             RunOperator(static_cast<ProcOperator>(token.integer));

@@ -8,6 +8,9 @@
 
 namespace GraphicsTools {
 
+// In operations of the work budget. Triangles lie scattered in memory.
+static constexpr int64_t kCostOfCut = 4;
+
 TriangleMeshShadingResolver::TriangleMeshShadingResolver(Shading::Mesh mesh, std::vector<uint32_t> triangles)
     : mesh_(std::move(mesh)), corners_(std::move(triangles)) {
     triangles_.reserve(corners_.size() / 3);
@@ -27,19 +30,28 @@ void TriangleMeshShadingResolver::GoToRow(int32_t y) {
         active_.clear();
     }
     row_ = y;
-    const double centre = y + 0.5;
-    for (; next_ < triangles_.size() && triangles_[next_].top <= centre; ++next_) {
-        active_.push_back(static_cast<uint32_t>(next_));
-    }
-    std::erase_if(active_, [&](uint32_t i) { return triangles_[i].bottom <= centre; });
-    GWorkBudget::SpendOperations(static_cast<int64_t>(active_.size()));
-
     slices_.clear();
-    for (const uint32_t i : active_) {
-        const Slice slice = CutTriangle(triangles_[i].index, centre);
-        if (slice.first < slice.end) slices_.push_back(slice);
+    cut_ = 0;
+
+    const double centre = y + 0.5;
+    const auto isBefore = [](const Triangle& a, const Triangle& b) { return a.index < b.index; };
+    std::erase_if(active_, [&](const Triangle& triangle) { return triangle.bottom <= centre; });
+    const auto kept = static_cast<ptrdiff_t>(active_.size());
+    for (; next_ < triangles_.size() && triangles_[next_].top <= centre; ++next_) {
+        if (triangles_[next_].bottom > centre) active_.push_back(triangles_[next_]);
     }
-    std::sort(slices_.begin(), slices_.end(), [](const Slice& a, const Slice& b) { return a.index < b.index; });
+    std::sort(active_.begin() + kept, active_.end(), isBefore);
+    std::inplace_merge(active_.begin(), active_.begin() + kept, active_.end(), isBefore);
+    GWorkBudget::SpendOperations(static_cast<int64_t>(active_.size()) / 4);
+}
+
+const TriangleMeshShadingResolver::Slice* TriangleMeshShadingResolver::GetSlice(size_t i) {
+    while (i >= slices_.size() && cut_ < active_.size()) {
+        const Slice slice = CutTriangle(active_[active_.size() - ++cut_].index, row_ + 0.5);
+        if (slice.first < slice.end) slices_.push_back(slice);
+        GWorkBudget::SpendOperations(kCostOfCut);
+    }
+    return i < slices_.size() ? &slices_[i] : nullptr;
 }
 
 // The two edges that cross the row's middle bound the slice. An edge includes its upper end, so that of the triangles
@@ -76,8 +88,9 @@ void TriangleMeshShadingResolver::Resolve(int32_t y, int32_t x, int32_t pitch, s
     covered_.assign(count, 0);
     const double start = x + 0.5, last = static_cast<double>(count);
     size_t open = count;
-    // From the last one down, so that what is hidden costs nothing.
-    for (auto slice = slices_.rbegin(); slice != slices_.rend() && open > 0; ++slice) {
+    for (size_t i = 0; open > 0; ++i) {
+        const Slice* slice = GetSlice(i);
+        if (!slice) break;
         const double first = std::ceil((slice->first - start) / pitch), end = std::ceil((slice->end - start) / pitch);
         if (!(end > 0 && first < last && first < end)) continue;
         const size_t from = static_cast<size_t>(std::max(first, 0.0)), to = static_cast<size_t>(std::min(end, last));
@@ -125,24 +138,27 @@ void TriangleMeshShadingResolver::FillGaps(size_t count, size_t components, floa
 
 RessPtr TriangleMeshShadingResolver::GetRegion(const RessBounds& clip) {
     RegionBuilder region;
-    std::vector<RessSpan> spans;
+    const size_t width = static_cast<size_t>(clip.x1 - clip.x0);
     for (int32_t y = clip.y0; y < clip.y1; ++y) {
         GoToRow(y);
-        spans.clear();
-        for (const Slice& slice : slices_) {
-            const double first = std::max<double>(std::ceil(slice.first - 0.5), clip.x0);
-            const double end = std::min<double>(std::ceil(slice.end - 0.5), clip.x1);
-            if (first < end) spans.push_back({static_cast<int32_t>(first), static_cast<int32_t>(end)});
+        covered_.assign(width, 0);
+        size_t open = width;
+        for (size_t i = 0; open > 0; ++i) {
+            const Slice* slice = GetSlice(i);
+            if (!slice) break;
+            const double first = std::max(std::ceil(slice->first - 0.5) - clip.x0, 0.0);
+            const double end = std::min(std::ceil(slice->end - 0.5) - clip.x0, static_cast<double>(width));
+            if (!(first < end)) continue;
+            const auto from = covered_.begin() + static_cast<ptrdiff_t>(first);
+            const auto to = covered_.begin() + static_cast<ptrdiff_t>(end);
+            open -= static_cast<size_t>(std::count(from, to, 0));
+            std::fill(from, to, uint8_t{1});
         }
-        std::sort(spans.begin(), spans.end(), [](const RessSpan& a, const RessSpan& b) { return a.x0 < b.x0; });
-        const size_t before = region.GetSpans().size();
-        for (const RessSpan& span : spans) {
-            auto& joined = region.GetSpans();
-            if (joined.size() > before && span.x0 <= joined.back().x1) {
-                joined.back().x1 = std::max(joined.back().x1, span.x1);
-            } else {
-                joined.push_back(span);
-            }
+        for (auto from = covered_.begin(); (from = std::find(from, covered_.end(), 1)) != covered_.end();) {
+            const auto to = std::find(from, covered_.end(), 0);
+            region.GetSpans().push_back({clip.x0 + static_cast<int32_t>(from - covered_.begin()),
+                                         clip.x0 + static_cast<int32_t>(to - covered_.begin())});
+            from = to;
         }
         region.FinishBand(y, y + 1);
     }

@@ -23,15 +23,18 @@ class TriangleMeshShadingResolver : public ShadingResolver {
         double top, bottom;
         uint32_t index;
     };
-    // What a triangle covers of the row at hand: from first up to end. The colour at x is that of the first corner, and
-    // from there the shares of the others grow with x.
+    // What a triangle covers of the row at hand: from first up to end. The shares of its corners' colours run evenly
+    // from the one to the other.
     struct Slice {
         double first, end;
-        double left[3], right[3];  // shares of the three corners at both ends
+        double left[3], right[3];
         uint32_t index;
     };
 
     void GoToRow(int32_t y);
+    // The slices of a row from the last triangle to the first; null at the end. They are cut when they are first
+    // wanted, so that what lies hidden under many others costs next to nothing.
+    const Slice* GetSlice(size_t i);
     Slice CutTriangle(uint32_t index, double y) const;
     void AddColour(const Slice& slice, double x, size_t components, float* out) const;
     void FillGaps(size_t count, size_t components, float* out) const;
@@ -39,10 +42,11 @@ class TriangleMeshShadingResolver : public ShadingResolver {
     const Shading::Mesh mesh_;
     const std::vector<uint32_t> corners_;
     std::vector<Triangle> triangles_;  // by their tops
-    std::vector<uint32_t> active_;     // places in triangles_, in the order of painting
     size_t next_ = 0;                  // the first triangle that lies below the row
+    std::vector<Triangle> active_;     // those that reach the row, in the order of painting
     int32_t row_ = INT32_MIN;
     std::vector<Slice> slices_;
+    size_t cut_ = 0;                // active triangles that were cut, from the last one on
     std::vector<uint8_t> covered_;  // of the samples at hand
 };
 

@@ -5,25 +5,34 @@
 
 #include "colour/spaces/GOTilingColorSpace.h"
 #include "foundation/GGuards.h"
+#include "renderer/GprGeometry.h"
 
 namespace {
 
-// Places looked at in each direction of a pixel, and the size at which cells are painted for them.
+// Cells are painted this much finer than the device's pixels, and looked at in as many places in each direction of a
+// pixel. Those of many pixels have edges that are smooth enough with half of that.
 constexpr int32_t kSamples = 4;
+constexpr double kManyPixels = 64;
+
 constexpr int32_t kLargestPicture = 1024;
 // Cells that are to be averaged still have an inside.
 constexpr int32_t kSmallestPicture = 8;
-// How many neighbours may reach over one place when the box is larger than the steps.
 constexpr double kMostOverlaps = 4;
+// No coordinate of a page is so large that its cells can't be counted.
+constexpr double kFarthestCell = 1e9;
 
 double LengthOf(double x, double y) {
     return std::hypot(x, y);
 }
 
-int32_t PictureSide(double pixels) {
-    // A cell of many pixels has edges that are smooth enough with fewer places.
-    const double samples = pixels > 64 ? kSamples / 2 : kSamples;
-    return static_cast<int32_t>(std::clamp<double>(std::ceil(pixels * samples), kSmallestPicture, kLargestPicture));
+int32_t PictureSide(double samples) {
+    return static_cast<int32_t>(std::clamp<double>(std::ceil(samples), kSmallestPicture, kLargestPicture));
+}
+
+// The largest whole number up to a value that isn't far from 0.
+int32_t Floor(double value) {
+    const int32_t whole = static_cast<int32_t>(value);
+    return whole - (value < whole);
 }
 
 }  // namespace
@@ -48,11 +57,18 @@ double GprTilingRange::GetCount() const {
 }
 
 GprPatternCell::GprPatternCell(const GprTiling& tiling, const GMatrix& toDevice) : tiling_(tiling) {
+    const GRect& box = tiling.box;
     const double xScale = LengthOf(toDevice.a, toDevice.b), yScale = LengthOf(toDevice.c, toDevice.d);
+    const double width = box.GetWidth() * xScale, height = box.GetHeight() * yScale;
+    samples_ = std::max(width, height) > kManyPixels ? kSamples / 2 : kSamples;
+    width_ = PictureSide(width * samples_);
+    height_ = PictureSide(height * samples_);
     averageX_ = tiling.xStep * xScale < 1;
     averageY_ = tiling.yStep * yScale < 1;
-    width_ = PictureSide(tiling_.box.GetWidth() * xScale);
-    height_ = PictureSide(tiling_.box.GetHeight() * yScale);
+    xStep_ = tiling.xStep * width_ / box.GetWidth();
+    yStep_ = tiling.yStep * height_ / box.GetHeight();
+    const double overlap = std::max(averageX_ ? 0 : width_ / xStep_, averageY_ ? 0 : height_ / yStep_);
+    overlaps_ = static_cast<int32_t>(std::clamp(std::ceil(overlap - 1e-6) - 1, 0.0, kMostOverlaps));
 }
 
 GMatrix GprPatternCell::GetMatrix() const {
@@ -103,46 +119,52 @@ void GprPatternCell::AverageRows(double share) {
     picture_.resize(row);
 }
 
-// Cells that lie over one another are composited in their order.
-void GprPatternCell::AddSample(GPoint place, double* sum) const {
-    const GprTilingRange cells(tiling_, {place.x, place.y, place.x, place.y});
-    // A place right on an edge belongs to the cell that begins there.
-    const double lastColumn = averageX_ ? 0 : std::floor((place.x - tiling_.box.x0) / tiling_.xStep);
-    const double lastRow = averageY_ ? 0 : std::floor((place.y - tiling_.box.y0) / tiling_.yStep);
-    const double firstColumn = averageX_ ? 0 : std::max(cells.firstColumn, lastColumn - kMostOverlaps);
-    const double firstRow = averageY_ ? 0 : std::max(cells.firstRow, lastRow - kMostOverlaps);
-    const GMatrix toPicture = GetMatrix();
-    for (double row = firstRow; row <= lastRow; ++row) {
-        for (double column = firstColumn; column <= lastColumn; ++column) {
-            const GPoint at = toPicture.Transform({place.x - column * tiling_.xStep, place.y - row * tiling_.yStep});
-            const int32_t x = averageX_ ? 0 : std::clamp(GToInt32(at.x), 0, width_ - 1);
-            const int32_t y = averageY_ ? 0 : std::clamp(GToInt32(at.y), 0, height_ - 1);
-            const float* pixel = &picture_[static_cast<size_t>(y * width_ + x) * stride_];
-            const double kept = 1 - pixel[1];
-            sum[0] = sum[0] + pixel[0] - sum[0] * pixel[0];
-            for (size_t j = 1; j < stride_; ++j) sum[j] = sum[j] * kept + pixel[j];
+void GprPatternCell::AddPixel(int32_t x, int32_t y, float* sum) const {
+    if (x < 0 || x >= width_ || y < 0 || y >= height_) return;
+    const float* pixel = &picture_[static_cast<size_t>(y * width_ + x) * stride_];
+    if (pixel[1] == 0) return;
+    // Cells that lie over one another are composited.
+    const float kept = 1 - pixel[1];
+    sum[0] += pixel[0] - sum[0] * pixel[0];
+    for (size_t j = 1; j < stride_; ++j) sum[j] = sum[j] * kept + pixel[j];
+}
+
+// The place is in pixels of the picture.
+void GprPatternCell::AddSample(GPoint place, float* sum) const {
+    const double x = averageX_ ? 0 : place.x - Floor(place.x / xStep_) * xStep_;
+    const double y = averageY_ ? 0 : place.y - Floor(place.y / yStep_) * yStep_;
+    // Those below and to the left come first.
+    for (int32_t row = averageY_ ? 0 : overlaps_; row >= 0; --row) {
+        for (int32_t column = averageX_ ? 0 : overlaps_; column >= 0; --column) {
+            AddPixel(static_cast<int32_t>(x + column * xStep_), static_cast<int32_t>(y + row * yStep_), sum);
         }
     }
 }
 
 void GprPatternCell::Paint(const GMatrix& toDevice, const GprScanlines& mask, GprRaster& out) const {
-    const GMatrix toPattern = toDevice.GetInverse();
+    const GMatrix toPicture = toDevice.GetInverse() * GetMatrix();
     const GprPixelRect& area = out.GetRect();
+    GRect reach = GprToRect(area);
+    reach.Transform(toPicture);
+    const double farX = std::max(std::abs(reach.x0), std::abs(reach.x1)) / xStep_;
+    const double farY = std::max(std::abs(reach.y0), std::abs(reach.y1)) / yStep_;
+    if (!(averageX_ || farX < kFarthestCell) || !(averageY_ || farY < kFarthestCell)) return;
+
     const size_t channels = stride_ - 2;
-    std::vector<double> pixel(stride_), sample(stride_);
-    constexpr double kWeight = 1.0 / (kSamples * kSamples);
+    const int32_t count = samples_ * samples_;
+    std::vector<float> pixel(stride_), sample(stride_);
     const auto paintPixel = [&](int32_t x, int32_t y) {
-        std::fill(pixel.begin(), pixel.end(), 0.0);
-        for (int32_t i = 0; i < kSamples * kSamples; ++i) {
-            const double dx = (i % kSamples + 0.5) / kSamples, dy = (i / kSamples + 0.5) / kSamples;
-            std::fill(sample.begin(), sample.end(), 0.0);
-            AddSample(toPattern.Transform({x + dx, y + dy}), sample.data());
-            for (size_t j = 0; j < stride_; ++j) pixel[j] += sample[j] * kWeight;
+        std::fill(pixel.begin(), pixel.end(), 0.0f);
+        for (int32_t i = 0; i < count; ++i) {
+            const double dx = (i % samples_ + 0.5) / samples_, dy = (i / samples_ + 0.5) / samples_;
+            std::fill(sample.begin(), sample.end(), 0.0f);
+            AddSample(toPicture.Transform({x + dx, y + dy}), sample.data());
+            for (size_t j = 0; j < stride_; ++j) pixel[j] += sample[j];
         }
         if (pixel[1] <= 0) return;
         const size_t at = out.IndexOf(x, y);
-        out.Shape()[at] = std::min(pixel[0], 1.0);
-        out.Opacity()[at] = std::min(pixel[1] / pixel[0], 1.0);
+        out.Shape()[at] = std::min(pixel[0] / static_cast<float>(count), 1.0f);
+        out.Opacity()[at] = std::min(pixel[1] / pixel[0], 1.0f);
         for (size_t j = 0; j < channels; ++j) out.Samples()[at * channels + j] = pixel[2 + j] / pixel[1];
     };
     for (const GprScanlines::Row& row : mask.GetRows()) {

@@ -48,9 +48,13 @@ class GprPatternCell {
   private:
     void AverageColumns(double share);
     void AverageRows(double share);
-    void AddSample(GPoint place, double* sum) const;
+    void AddSample(GPoint place, float* sum) const;
+    void AddPixel(int32_t x, int32_t y, float* sum) const;
 
     GprTiling tiling_;
+    double xStep_, yStep_;  // in pixels of the picture
+    int32_t overlaps_;      // how many neighbours may reach over a place, in each direction
+    int32_t samples_;       // places looked at in each direction of a device pixel
     bool averageX_, averageY_;
     int32_t width_, height_;
     size_t stride_ = 0;  // numbers of a pixel: shape, alpha, and the colour times alpha
