@@ -180,7 +180,7 @@ void GOObjectFactory::RekeyResource(const GAObject& oldObject, const GAObject& n
 // Held by the table alone, or with it by the list of loaded fonts. The key and the resource's own handle are then all
 // that keep its PDF object.
 static bool IsUnused(const GAObject& object, const GOResource& resource, const GOFontResourceList& loadedFonts) {
-    const int32_t holders = resource.GetRefCount() - (loadedFonts.Contains(resource) ? 1 : 0);
+    const int32_t holders = resource.GetRefCount() - (loadedFonts.ContainsFont(resource) ? 1 : 0);
     return holders == 1 && object.GetImp()->GetRefCount() <= 2;
 }
 

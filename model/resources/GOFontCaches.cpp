@@ -9,7 +9,7 @@ GOFontResourceList::Fonts::iterator GOFontResourceList::Find(const GOResource& r
                         [&](const GSharedObject<GOFontResource>& font) { return font.Get() == &resource; });
 }
 
-bool GOFontResourceList::Contains(const GOResource& resource) const {
+bool GOFontResourceList::ContainsFont(const GOResource& resource) const {
     return const_cast<GOFontResourceList*>(this)->Find(resource) != fonts_.end();
 }
 
@@ -75,6 +75,6 @@ bool GOFontProgramCache::PurgeIdle(const GADoc& doc) {
            }) > 0;
 }
 
-void GOFontProgramCache::RemoveDocument(const GADoc& doc) {
-    std::erase_if(entries_, [&](const auto& entry) { return entry.first.GetDoc() == doc; });
+bool GOFontProgramCache::RemoveDocument(const GADoc& doc) {
+    return std::erase_if(entries_, [&](const auto& entry) { return entry.first.GetDoc() == doc; }) > 0;
 }

@@ -17,7 +17,7 @@ class GOResource;
 class GOFontResourceList {
   public:
     void Touch(GOFontResource& font);
-    bool Contains(const GOResource& resource) const;
+    bool ContainsFont(const GOResource& resource) const;
     void Remove(const GOResource& resource);
     void RemoveDocument(const GADoc& doc);
 
@@ -38,9 +38,9 @@ class GOFontProgramCache {
     // Null when there is none; lent until the next change.
     const GFParsedStream* Find(const GAObject& object);
     void Insert(const GAObject& object, const GFParsedStream& program);
-    // Drops what nobody uses. Answers whether anything went.
+    // Drops what nobody uses. Both answer whether anything went.
     bool PurgeIdle(const GADoc& doc);
-    void RemoveDocument(const GADoc& doc);
+    bool RemoveDocument(const GADoc& doc);
 
   private:
     static constexpr size_t kMaxIdle = 10;
