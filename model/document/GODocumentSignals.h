@@ -10,6 +10,9 @@ enum GODocumentSignal : int32_t {
     // GODocument*.
     GOSignalDocumentWillChange = 307,
     GOSignalDocumentDidChange = 308,
+    // GOAnnotChangeMessage: around the change of an entry.
+    GOSignalAnnotationWillChange = 312,
+    GOSignalAnnotationDidChange = 313,
     // GSharedObject<GOPage>: the page object changes or goes away.
     GOSignalPageChanged = 314,
 };

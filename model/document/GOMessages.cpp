@@ -2,6 +2,7 @@
 
 #include "foundation/GStringTables.h"
 #include "model/document/GOModel.h"
+#include "model/interactive/GOAnnotation.h"
 
 static const GDefaultString errors[] = {
     {1110000, "Critical parser failure: Wrong number of operands"},
@@ -137,22 +138,6 @@ static const GDefaultString errors[] = {
     {1122500, "Create location stack failed: non property content used"},
 };
 
-static const GDefaultString annotations[] = {
-    {1130000, "Text"},      {1130001, "Hyperlink"},
-    {1130002, "Free text"}, {1130003, "Line"},
-    {1130004, "Square"},    {1130005, "Circle"},
-    {1130006, "Highlight"}, {1130007, "Underline"},
-    {1130008, "Squiggly"},  {1130009, "Strike out"},
-    {1130010, "Stamp"},     {1130011, "Ink"},
-    {1130012, "Pop-up"},    {1130013, "File attachment"},
-    {1130014, "Sound"},     {1130015, "Movie"},
-    {1130016, "Widget"},    {1130017, "Printer Marks"},
-    {1130018, "Trapping"},  {1130019, "Custom"},
-    {1130020, "Polygon"},   {1130021, "PolyLine"},
-    {1130022, "Caret"},     {1130023, "Screen"},
-    {1130024, "Watermark"}, {1130025, "3D"},
-};
-
 // Names of kinds of colour spaces, the words of optional-content conditions, and the failure to sign.
 static const GDefaultString names[] = {
     {1130500, "Separation: %1 (Registration color)"},
@@ -195,6 +180,6 @@ static const GDefaultString names[] = {
 
 void GORegisterMessages() {
     GRegisterDefaultStrings("enUS", "WinAnsiEncoding", errors, std::size(errors));
-    GRegisterDefaultStrings("enUS", "WinAnsiEncoding", annotations, std::size(annotations));
+    GOAnnotation::RegisterMessages();
     GRegisterDefaultStrings("enUS", "WinAnsiEncoding", names, std::size(names));
 }

@@ -1,16 +1,36 @@
 #include "model/interactive/GOAnnotation.h"
 
-#include "foundation/GMatrix.h"
-#include "foundation/GNameKey.h"
+#include <utility>
+
+#include "colour/spaces/GOColor.h"
+#include "foundation/GArray.h"
+#include "foundation/GSignal.h"
+#include "foundation/GString.h"
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOCloneStrategy.h"
+#include "model/document/GODocumentSignals.h"
 #include "model/document/GOObjectFactory.h"
+#include "model/document/GOPage.h"
 #include "model/interactive/GOAnnotationAppearance.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/GAUndoManager.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
+static constexpr int32_t kHidden = 2;
+
 GOAnnotation::GOAnnotation(const GADict& dict) : dict_(dict) {}
+
+GOAnnotation::GOAnnotation(GNameKey subtype, const GRect& rect, const GADoc& doc)
+    : dict_(doc, GAStorage::Indirect), isNew_(true) {
+    PutName("Type", "Annot");
+    PutName("Subtype", subtype.GetBuffer());
+    const GAArray sides(doc, GAStorage::Direct);
+    sides.SetRect(rect);
+    dict_.Put(GNameKey("Rect"), sides);
+}
+
 GOAnnotation::~GOAnnotation() = default;
 
 std::unique_ptr<GOObject> GOAnnotation::Clone(GOCloneStrategy& strategy) const {
@@ -30,6 +50,25 @@ void GOAnnotation::Accept(GOVisitor& visitor) {
     GOGuardVisit(visitor, [&] { visitor.VisitAnnotation(*this); });
 }
 
+void GOAnnotation::SetPage(GOPage* page) {
+    page_ = page;
+    const GNameKey key("P");
+    if (page && isNew_ && !dict_.Has(key)) dict_.Put(key, page->GetPageDict());
+}
+
+void GOAnnotation::ChangeEntry(GNameKey key, const std::function<void()>& change) {
+    const GOAnnotChangeMessage message{dict_, page_ ? page_->GetIndex() : -1, key};
+    GSignal<GOAnnotChangeMessage>::Get(GOSignalAnnotationWillChange).Send(message);
+    GSignal<GOAnnotChangeMessage>& done = GSignal<GOAnnotChangeMessage>::Get(GOSignalAnnotationDidChange);
+    try {
+        change();
+    } catch (...) {
+        done.Send(message);
+        throw;
+    }
+    done.Send(message);
+}
+
 const GBuffer& GOAnnotation::GetSubtype() const {
     return dict_.GetName(GNameKey("Subtype")).GetName();
 }
@@ -38,29 +77,371 @@ void GOAnnotation::GetRect(GRect& rect) const {
     dict_.GetArray(GNameKey("Rect")).GetRect(rect);
 }
 
-// The looks in rest, under the pointer and when pressed: each a stream, or one stream for each state.
+void GOAnnotation::SetRect(const GRect& rect) {
+    const GNameKey key("Rect");
+    ChangeEntry(key, [&] {
+        const GAArray sides(dict_.GetDoc(), GAStorage::Direct);
+        sides.SetRect(rect);
+        dict_.Put(key, sides);
+    });
+}
+
+bool GOAnnotation::GetQuadPoints(GArray<GOQuadrilateral>& quads) const {
+    const GAObject entry = dict_.Get(GNameKey("QuadPoints"));
+    if (entry.GetType() != GAType::Array) return false;
+    const GAArray numbers = entry.ToArray();
+    const int32_t count = numbers.GetCount();
+    if (count % 8 != 0) return false;
+    for (int32_t i = 0; i < count; i += 8) {
+        GOQuadrilateral quad;
+        for (int corner = 0; corner < 4; ++corner) {
+            quad[corner] = {numbers.GetNumber(i + 2 * corner).GetReal(),
+                            numbers.GetNumber(i + 2 * corner + 1).GetReal()};
+        }
+        quads.Append(quad);
+    }
+    return true;
+}
+
+void GOAnnotation::SetQuadPoints(const GArray<GOQuadrilateral>& quads) {
+    GArray<double> numbers;
+    for (const GOQuadrilateral& quad : quads) {
+        for (int corner = 0; corner < 4; ++corner) {
+            numbers.Append(quad[corner].x);
+            numbers.Append(quad[corner].y);
+        }
+    }
+    const GNameKey key("QuadPoints");
+    ChangeEntry(key, [&] {
+        if (quads.IsEmpty())
+            dict_.Remove(key);
+        else
+            PutNumbers("QuadPoints", numbers);
+    });
+}
+
+bool GOAnnotation::GetModificationDate(GBuffer& date) const {
+    return ReadBytes("M", date);
+}
+void GOAnnotation::SetModificationDate(const GBuffer& date) {
+    ChangeEntry(GNameKey("M"), [&] { PutBytes("M", date); });
+}
+
+void GOAnnotation::GetBorder(double& h, double& v, double& width, GArray<double>& dash) const {
+    h = v = 0;
+    width = 1;
+    dash.Clear();
+    const GNameKey key("Border");
+    if (!dict_.Has(key)) return;
+    const GAArray border = dict_.GetArray(key);
+    h = border.GetNumber(0).GetReal();
+    v = border.GetNumber(1).GetReal();
+    width = border.GetNumber(2).GetReal();
+    if (border.GetCount() < 4) return;
+    const GAArray lengths = border.GetArray(3);
+    for (int32_t i = 0; i < lengths.GetCount(); ++i) dash.Append(lengths.GetNumber(i).GetReal());
+}
+
+void GOAnnotation::SetBorder(double h, double v, double width, const GArray<double>& dash) {
+    const GNameKey key("Border");
+    ChangeEntry(key, [&] {
+        const GADoc doc = dict_.GetDoc();
+        if (!dict_.Has(key)) dict_.Put(key, GAArray(doc, GAStorage::Direct));
+        const GAArray border = dict_.GetArray(key);
+        const auto makeNumber = [&](double number) { return GANumber(doc, number, GAStorage::Direct); };
+        border.Put(0, makeNumber(h));
+        border.Put(1, makeNumber(v));
+        border.Put(2, makeNumber(width));
+        if (dash.IsEmpty()) return border.Remove(3);
+        const GAArray lengths(doc, GAStorage::Direct);
+        for (double length : dash) lengths.Append(makeNumber(length));
+        border.Put(3, lengths);
+    });
+}
+
+bool GOAnnotation::GetColor(GOColor& color) const {
+    return ReadColor("C", color);
+}
+void GOAnnotation::SetColor(const GOColor& color) {
+    ChangeColor("C", color);
+}
+
+bool GOAnnotation::ReadColor(const char* key, GOColor& color) const {
+    const GAObject entry = dict_.Get(GNameKey(key));
+    if (entry.GetType() != GAType::Array) return false;
+    const GAArray components = entry.ToArray();
+    const auto get = [&](int32_t i) { return components.GetNumber(i).GetReal(); };
+    const auto set = [&](GOColorSpaceResource* pageSpace, GOColorSpaceResource* deviceSpace, auto value) {
+        color.Set(pageSpace ? pageSpace : deviceSpace, std::make_unique<decltype(value)>(value));
+        return true;
+    };
+    GOObjectFactory& factory = *GOObjectFactory::Get();
+    switch (components.GetCount()) {
+        case 1:
+            return set(page_ ? page_->GetDefaultGray() : nullptr, factory.GetDeviceGray(), GOTintValue(get(0)));
+        case 3:
+            return set(page_ ? page_->GetDefaultRGB() : nullptr, factory.GetDeviceRGB(),
+                       GORGBValue(get(0), get(1), get(2)));
+        case 4:
+            return set(page_ ? page_->GetDefaultCMYK() : nullptr, factory.GetDeviceCMYK(),
+                       GOCMYKValue(get(0), get(1), get(2), get(3)));
+        default:
+            return false;
+    }
+}
+
+void GOAnnotation::ChangeColor(const char* key, const GOColor& color) {
+    GArray<double> components;
+    if (color.HasColorSpace() && color.GetColorSpace()->IsUniform() && color.GetValue()) {
+        color.GetValue()->GetComponents(components);
+    }
+    const int32_t count = components.GetCount();
+    ChangeEntry(GNameKey(key), [&] {
+        if (count == 1 || count == 3 || count == 4)
+            PutNumbers(key, components);
+        else
+            dict_.Remove(GNameKey(key));
+    });
+}
+
+static bool IsMarkup(GOAnnotKind kind) {
+    constexpr int32_t kMarkup = 0x393ff9;
+    return (static_cast<int32_t>(kind) & kMarkup) != 0;
+}
+
+double GOAnnotation::GetOpacity() const {
+    if (!IsMarkup(GetSubtypeKind())) return 1;
+    const GAObject opacity = dict_.Get(GNameKey("CA"));
+    return opacity.GetType() == GAType::Number ? opacity.ToNumber().GetReal() : 1;
+}
+
+void GOAnnotation::SetOpacity(double opacity) {
+    if (IsMarkup(GetSubtypeKind())) PutNumber("CA", opacity);
+}
+
+bool GOAnnotation::GetTitle(GBuffer& title) const {
+    return ReadBytes("T", title);
+}
+void GOAnnotation::SetTitle(const GBuffer& title) {
+    ChangeEntry(GNameKey("T"), [&] { PutBytes("T", title); });
+}
+
+GOAnnotation* GOAnnotation::GetPopup() {
+    GADict popup;
+    if (!popup_ && ReadDict("Popup", popup)) popup_ = GOObjectFactory::Get()->CreateAnnotation(popup);
+    return popup_.get();
+}
+
+bool GOAnnotation::GetA(GADict& action) const {
+    return ReadDict("A", action);
+}
+void GOAnnotation::SetA(const GADict& action) {
+    ChangeEntry(GNameKey("A"), [&] { dict_.Put(GNameKey("A"), action); });
+}
+
+bool GOAnnotation::GetAA(GADict& actions) const {
+    return ReadDict("AA", actions);
+}
+void GOAnnotation::SetAA(const GADict& actions) {
+    ChangeEntry(GNameKey("AA"), [&] { dict_.Put(GNameKey("AA"), actions); });
+}
+
+// Viewing modes. Neither the document's modified state nor its undo history knows of them.
+
+class GOAnnotation::Unrecorded {
+  public:
+    explicit Unrecorded(const GADoc& doc) : doc_(doc), suspender_(doc) { doc_.PushModifiedState(); }
+    ~Unrecorded() {
+        try {
+            doc_.PopModifiedState();
+        } catch (const GException&) {
+        }
+    }
+    Unrecorded(const Unrecorded&) = delete;
+    Unrecorded& operator=(const Unrecorded&) = delete;
+
+  private:
+    const GADoc doc_;
+    const GAUndoSuspender suspender_;
+};
+
+static constexpr char kViewModes[] = "TQVM:ViewModeSupport";
+static constexpr char kUsingAltFlags[] = "UsingAltFlags";
+
+GADict GOAnnotation::GetViewModeDict() const {
+    const GAObject modes = dict_.Get(GNameKey(kViewModes));
+    return modes.GetType() == GAType::Dict ? modes.ToDict() : GADict();
+}
+
+GADict GOAnnotation::GetOrCreateViewModeDict() {
+    GADict modes = GetViewModeDict();
+    if (modes.IsSet()) return modes;
+    modes = GADict(dict_.GetDoc(), GAStorage::Indirect);
+    dict_.Put(GNameKey(kViewModes), modes);
+    return modes;
+}
+
+static bool HasAltFlags(const GADict& modes) {
+    return modes.IsSet() && modes.Has(GNameKey(kUsingAltFlags));
+}
+
+static void MoveEntry(GNameKey key, const GADict& from, const GADict& to) {
+    const GAObject value = from.Get(key);
+    from.Remove(key);
+    if (value.IsNull())
+        to.Remove(key);
+    else
+        to.Put(key, value);
+}
+
+int32_t GOAnnotation::GetFlags() const {
+    const GADict modes = GetViewModeDict();
+    const GADict& holder = HasAltFlags(modes) ? modes : dict_;
+    const GNameKey key("F");
+    return holder.Has(key) ? holder.GetNumber(key).GetInt() : 0;
+}
+
+void GOAnnotation::SetFlags(int32_t flags) {
+    const bool wasHidden = RestoreFlags();
+    ChangeEntry(GNameKey("F"), [&] {
+        PutNumber("F", flags);
+        if (wasHidden) ApplyAltFlags();
+    });
+}
+
+void GOAnnotation::ApplyAltFlags() {
+    const Unrecorded unrecorded(dict_.GetDoc());
+    const GNameKey key("F");
+    ChangeEntry(key, [&] {
+        const int32_t flags = GetFlags();
+        const GADict modes = GetOrCreateViewModeDict();
+        if (!HasAltFlags(modes)) {
+            MoveEntry(key, dict_, modes);
+            modes.Put(GNameKey(kUsingAltFlags), GABool(dict_.GetDoc(), true, GAStorage::Direct));
+        }
+        PutNumber("F", flags | kHidden);
+    });
+}
+
+bool GOAnnotation::RestoreFlags() {
+    const GADict modes = GetViewModeDict();
+    if (!modes.IsSet()) return false;
+    const Unrecorded unrecorded(dict_.GetDoc());
+    const bool wasHidden = HasAltFlags(modes);
+    if (wasHidden) {
+        const GNameKey key("F");
+        ChangeEntry(key, [&] {
+            MoveEntry(key, modes, dict_);
+            modes.Remove(GNameKey(kUsingAltFlags));
+        });
+    }
+    dict_.Remove(GNameKey(kViewModes));
+    return wasHidden;
+}
+
+// Appearances: each look is a stream, or a dictionary with one stream for each state.
+
+static GNameKey GetLookKey(char look) {
+    return GNameKey(look == 'D' ? "D" : look == 'R' ? "R" : "N");
+}
+
+bool GOAnnotation::GetAppearanceDict(GADict& looks) const {
+    return ReadDict("AP", looks);
+}
+
+void GOAnnotation::SetAppearanceDict(const GADict& looks) {
+    const GNameKey key("AP");
+    ChangeEntry(key, [&] {
+        if (looks.IsSet())
+            dict_.Put(key, looks);
+        else
+            dict_.Remove(key);
+    });
+}
+
+void GOAnnotation::GetAppearanceStates(GArray<GBuffer>& states, char look) const {
+    states.RemoveAll();
+    GADict looks;
+    if (!GetAppearanceDict(looks)) return;
+    const GAObject entry = looks.Get(GetLookKey(look));
+    if (entry.GetType() != GAType::Dict) return;
+    GNameKey state;
+    for (GADictIterator entries(entry.ToDict()); entries.NextKey(state);) states.Append(state.GetBuffer());
+}
+
+bool GOAnnotation::GetAppearanceState(GBuffer& state) const {
+    const GNameKey key("AS");
+    if (!dict_.Has(key)) return false;
+    state = dict_.GetName(key).GetName();
+    return true;
+}
+void GOAnnotation::SetAppearanceState(const GBuffer& state) {
+    ChangeEntry(GNameKey("AS"), [&] { PutName("AS", state); });
+}
+
+bool GOAnnotation::GetAppearanceStream(GAStream& stream, const GBuffer& state, char look) const {
+    GADict looks;
+    if (!GetAppearanceDict(looks)) return false;
+    GAObject entry = looks.Get(GetLookKey(look));
+    if (entry.GetType() == GAType::Dict) entry = entry.ToDict().Get(GNameKey(state));
+    if (entry.GetType() != GAType::Stream) return false;
+    stream = entry.ToStream();
+    return true;
+}
+
 void GOAnnotation::LoadAppearances() {
     if (std::exchange(appearancesLoaded_, true)) return;
-    const GAObject looks = dict_.Get(GNameKey("AP"));
-    if (looks.GetType() != GAType::Dict) return;
-    for (const char* look : {"N", "R", "D"}) {
-        const GAObject entry = looks.ToDict().Get(GNameKey(look));
-        if (entry.GetType() == GAType::Stream) {
-            appearances_.push_back(std::make_unique<GOAnnotationAppearance>(entry.ToStream(), look[0], GBuffer()));
-        }
-        if (entry.GetType() != GAType::Dict) continue;
-        GNameKey state;
-        GAObject stream;
-        for (GADictIterator states(entry.ToDict()); states.Next(state, stream);) {
-            if (stream.GetType() != GAType::Stream) continue;
-            appearances_.push_back(
-                std::make_unique<GOAnnotationAppearance>(stream.ToStream(), look[0], state.GetBuffer()));
+    if (dict_.Get(GNameKey("AP")).GetType() != GAType::Dict) return;
+    for (char look : {'N', 'R', 'D'}) {
+        GArray<GBuffer> states;
+        GetAppearanceStates(states, look);
+        if (states.IsEmpty()) states.Append(GBuffer());
+        for (const GBuffer& state : states) {
+            GAStream stream;
+            if (!GetAppearanceStream(stream, state, look)) continue;
+            appearances_.push_back(std::make_unique<GOAnnotationAppearance>(stream, look, state));
         }
     }
 }
 
-std::unique_ptr<GOAnnotation> GOObjectFactory::CreateAnnotation(const GADict& dict) {
-    auto annotation = std::make_unique<GOAnnotation>(dict);
-    annotation->GetSubtype();
-    return annotation;
+void GOAnnotation::PutName(const char* key, const GBuffer& name) {
+    dict_.Put(GNameKey(key), GAName(dict_.GetDoc(), name, GAStorage::Direct));
+}
+void GOAnnotation::PutText(const char* key, const GString& text) {
+    dict_.Put(GNameKey(key), GAString(dict_.GetDoc(), text, GAStorage::Direct));
+}
+void GOAnnotation::PutBytes(const char* key, const GBuffer& bytes) {
+    dict_.Put(GNameKey(key), GAString(dict_.GetDoc(), bytes, GAStorage::Direct));
+}
+void GOAnnotation::PutNumber(const char* key, double number) {
+    dict_.Put(GNameKey(key), GANumber(dict_.GetDoc(), number, GAStorage::Direct));
+}
+void GOAnnotation::PutBool(const char* key, bool value) {
+    dict_.Put(GNameKey(key), GABool(dict_.GetDoc(), value, GAStorage::Direct));
+}
+void GOAnnotation::PutNumbers(const char* key, const GArray<double>& numbers) {
+    const GADoc doc = dict_.GetDoc();
+    const GAArray array(doc, GAStorage::Direct);
+    for (double number : numbers) array.Append(GANumber(doc, number, GAStorage::Direct));
+    dict_.Put(GNameKey(key), array);
+}
+
+bool GOAnnotation::ReadBool(const char* key) const {
+    return dict_.Has(GNameKey(key)) && dict_.GetBool(GNameKey(key)).Get();
+}
+bool GOAnnotation::ReadBytes(const char* key, GBuffer& bytes) const {
+    if (!dict_.Has(GNameKey(key))) return false;
+    bytes = dict_.GetString(GNameKey(key)).GetBytes();
+    return true;
+}
+bool GOAnnotation::ReadDict(const char* key, GADict& dict) const {
+    if (!dict_.Has(GNameKey(key))) return false;
+    dict = dict_.GetDict(GNameKey(key));
+    return true;
+}
+bool GOAnnotation::ReadName(const char* key, const char* standard, GBuffer& name) const {
+    name = standard;
+    if (!dict_.Has(GNameKey(key))) return false;
+    name = dict_.GetName(GNameKey(key)).GetName();
+    return true;
 }

@@ -8,6 +8,8 @@
 #include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOPage.h"
 #include "model/document/GOResourceManager.h"
+#include "model/interactive/GOAnnotation.h"
+#include "pdf/objects/GAException.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -56,6 +58,37 @@ GOResourceManager* GOAnnotationAppearance::GetResourceManager() {
 
 void GOAnnotationAppearance::GetInitialGraphicsState(GOGraphicsState& state) {
     state = *GOGraphicsState::GetDefault();
+}
+
+// A flat or missing box has no size that could be fitted.
+static constexpr double kSmallest = 1e-6;
+
+static GRect ReadRect(const GADict& dict, const char* key) {
+    GRect rect;
+    try {
+        dict.GetArray(GNameKey(key)).GetRect(rect);
+    } catch (const GAException&) {
+        return {};
+    }
+    return rect;
+}
+
+GMatrix GOAnnotationAppearance::GetContentMatrix() const {
+    GMatrix matrix;
+    GetMatrix(matrix);
+    const GOAnnotation* annotation = GOProcessingContext::GetCurrentAnnotation();
+    if (!annotation) return matrix;
+    const GRect target = ReadRect(annotation->GetDict(), "Rect");
+    GRect box = ReadRect(stream_.GetDict(), "BBox");
+    box.Transform(matrix);
+    GMatrix fit{1, 0, 0, 1, target.x0, target.y0};
+    if (box.GetWidth() > kSmallest && box.GetHeight() > kSmallest) {
+        fit.a = target.GetWidth() / box.GetWidth();
+        fit.d = target.GetHeight() / box.GetHeight();
+        fit.e -= box.x0 * fit.a;
+        fit.f -= box.y0 * fit.d;
+    }
+    return matrix * fit;
 }
 
 void GOAnnotationAppearance::Accept(GOVisitor& visitor) {

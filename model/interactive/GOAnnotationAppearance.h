@@ -8,7 +8,6 @@
 #include "pdf/objects/GAStream.h"
 
 class GOAnnotationAppearance;
-struct GMatrix;
 
 class GOAppearanceContent : public GOContent {
   public:
@@ -19,7 +18,7 @@ class GOAppearanceContent : public GOContent {
     std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
-    // From the content to the annotation's rectangle.
+    // That of the appearance stream.
     void GetMatrix(GMatrix& matrix) const;
 };
 
@@ -34,6 +33,8 @@ class GOAnnotationAppearance : public GOContainer {
     // What the stream's own resources lack is found in those of the page.
     GOResourceManager* GetResourceManager() override;
     void GetInitialGraphicsState(GOGraphicsState& state) override;
+    // Fits the appearance into the rectangle of the annotation that is being visited.
+    GMatrix GetContentMatrix() const override;
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Container); }
     // The content is parsed only for visitors that want appearances.
     void Accept(GOVisitor& visitor) override;

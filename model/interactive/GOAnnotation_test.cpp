@@ -1,0 +1,260 @@
+#include "model/interactive/GOAnnotation.h"
+
+#include <gtest/gtest.h>
+
+#include "colour/spaces/GOColor.h"
+#include "foundation/GArray.h"
+#include "foundation/GPathData.h"
+#include "foundation/GSignal.h"
+#include "foundation/GString.h"
+#include "model/content/GOPath.h"
+#include "model/document/GODocumentSignals.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/GOResourceManager.h"
+#include "model/document/GTestDocument.h"
+#include "model/interactive/GOAnnotKinds.h"
+#include "pdf/objects/GADocImp.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/GAProcessingStrategy.h"
+#include "pdf/objects/GAValues.h"
+#include "pdf/objects/GAVisitor.h"
+#include "visitors/GOVisitorBase.h"
+
+namespace {
+
+std::string Print(const GAObject& object) {
+    GBuffer out;
+    GAInlineGenerator generator(out);
+    GADeepProcessingStrategy everything;
+    object.Accept(generator, everything);
+    std::string text(out.GetView());
+    for (char& c : text) {
+        if (c == '\n') c = ' ';
+    }
+    return text;
+}
+
+// An annotation with these entries, for a page whose DefaultGray is a calibrated one.
+class TestAnnotation {
+  public:
+    explicit TestAnnotation(const std::string& entries)
+        : document_(GMakePageText("",
+                                  "/ColorSpace << /DefaultGray [/CalGray << /WhitePoint [1 1 1] >>] >> /Test 10 0 R",
+                                  "10 0 obj << " + entries + " >> endobj")),
+          page_(document_->GetPage(0)),
+          annotation_(GOObjectFactory::Get()->CreateAnnotation(
+              page_->GetResourceManager()->GetResourcesDict().GetDict(GNameKey("Test")))) {
+        annotation_->SetPage(page_.Get());
+    }
+    GOAnnotation* operator->() { return annotation_.get(); }
+    template <class Annotation>
+    Annotation& As() {
+        return dynamic_cast<Annotation&>(*annotation_);
+    }
+    std::string PrintEntry(const char* key) { return Print(annotation_->GetDict().Get(GNameKey(key))); }
+    GOPage& GetPage() { return *page_; }
+    GADoc GetDoc() { return document_->GetGADoc(); }
+
+  private:
+    GTestDocument document_;
+    GSharedObject<GOPage> page_;
+    std::unique_ptr<GOAnnotation> annotation_;
+};
+
+// Writes down which entry changes, and its value at that time.
+class Listener : public GReceiver<GOAnnotChangeMessage> {
+  public:
+    Listener() {
+        Subscribe(GOSignalAnnotationWillChange);
+        Subscribe(GOSignalAnnotationDidChange);
+    }
+    void OnMessage(int32_t id, const GOAnnotChangeMessage& message) override {
+        heard += std::to_string(id) + " " + std::to_string(message.pageIndex) + " " +
+                 std::string(message.key.GetBuffer().GetView()) + " " + Print(message.dict.Get(message.key)) + "; ";
+    }
+    std::string heard;
+};
+
+std::string Print(const GArray<GPoint>& points) {
+    std::string text;
+    for (const GPoint& point : points) text += std::to_string(int(point.x)) + "," + std::to_string(int(point.y)) + " ";
+    return text;
+}
+
+TEST(GOAnnotationTest, TellsOfChanges) {
+    TestAnnotation annotation("/Subtype /Text /QuadPoints [1 2 3 4 5 6 7 8] /Border 7");
+    Listener listener;
+    annotation->SetQuadPoints({});
+    EXPECT_EQ(listener.heard, "312 0 QuadPoints [ 1 2 3 4 5 6 7 8 ] ; 313 0 QuadPoints null ; ");
+    listener.heard.clear();
+    EXPECT_THROW(annotation->SetBorder(0, 0, 2, {}), GAExWrongObjectType);
+    EXPECT_EQ(listener.heard, "312 0 Border 7 ; 313 0 Border 7 ; ");
+}
+
+// A viewing mode hides an annotation, and neither its real flags nor the document's state show it.
+TEST(GOAnnotationTest, KeepsFlagsWhileHidden) {
+    for (const char* flags : {"4", "null"}) {
+        TestAnnotation annotation("/Subtype /Text /F " + std::string(flags));
+        const int32_t real = annotation->GetFlags();
+        annotation->ApplyAltFlags();
+        annotation->ApplyAltFlags();
+        EXPECT_EQ(annotation->GetFlags(), real);
+        EXPECT_EQ(annotation.PrintEntry("F"), std::to_string(real | 2) + " ");
+        EXPECT_TRUE(annotation->RestoreFlags());
+        EXPECT_FALSE(annotation->RestoreFlags());
+        EXPECT_EQ(annotation.PrintEntry("F"), std::string(flags) + " ");
+        EXPECT_EQ(annotation.PrintEntry("TQVM:ViewModeSupport"), "null ");
+        EXPECT_FALSE(annotation.GetDoc().GetImp()->IsModified());
+
+        annotation->ApplyAltFlags();
+        annotation->SetFlags(32);
+        EXPECT_EQ(annotation->GetFlags(), 32);
+        EXPECT_EQ(annotation.PrintEntry("F"), "34 ");
+        EXPECT_TRUE(annotation.GetDoc().GetImp()->IsModified());
+    }
+}
+
+TEST(GOAnnotationTest, ReadsColorsInThePagesSpaces) {
+    struct Case {
+        const char* entry;
+        GOColorSpaceType space;
+        std::vector<double> components;
+    };
+    for (const auto& [entry, space, components] : std::initializer_list<Case>{
+             {"[.5]", GOColorSpaceType::CalGray, {.5}},
+             {"[1 0 .5]", GOColorSpaceType::DeviceRGB, {1, 0, .5}},
+             {"[0 0 0 1]", GOColorSpaceType::DeviceCMYK, {0, 0, 0, 1}},
+         }) {
+        TestAnnotation annotation("/Subtype /Square /C " + std::string(entry));
+        GOColor color;
+        ASSERT_TRUE(annotation->GetColor(color)) << entry;
+        EXPECT_EQ(color.GetColorSpace()->GetType(), space) << entry;
+        GArray<double> found;
+        color.GetValue()->GetComponents(found);
+        EXPECT_EQ(std::vector<double>(found.begin(), found.end()), components) << entry;
+
+        auto& square = annotation.As<GOAnnotSquareCircle>();
+        square.SetInteriorColor(color);
+        EXPECT_EQ(annotation.PrintEntry("IC"), annotation.PrintEntry("C"));
+        square.SetInteriorColor(GOColor());
+        EXPECT_EQ(annotation.PrintEntry("IC"), "null ");
+    }
+    for (const char* entry : {"[]", "[0 1]", "/Red"}) {
+        TestAnnotation annotation("/Subtype /Square /C " + std::string(entry));
+        GOColor color;
+        EXPECT_FALSE(annotation->GetColor(color)) << entry;
+    }
+}
+
+// Notes where on the page the last path lies.
+class PathFinder : public GOVisitorBase {
+  public:
+    PathFinder() { GetProcessingStrategy().AddWantedClasses(GOType::AppearanceContent); }
+    void VisitPath(GOPath& path) override { path.GetBounds(bounds, kPageSpace); }
+    GRect bounds;
+};
+
+TEST(GOAnnotationTest, FitsAppearancesIntoItsRectangle) {
+    struct Case {
+        const char* form;
+        const char* path;
+        GRect expected;
+    };
+    for (const auto& [form, path, expected] : std::initializer_list<Case>{
+             {"/BBox [0 0 10 20]", "0 0 5 5 re f", {30, 40, 40, 50}},
+             {"/BBox [50 50 60 70]", "50 50 5 5 re f", {30, 40, 40, 50}},
+             {"/BBox [0 0 20 10] /Matrix [0 1 -1 0 0 0]", "0 0 5 5 re f", {40, 40, 50, 50}},
+             {"/BBox [0 0 0 10]", "0 0 5 5 re f", {30, 40, 35, 45}},
+             {"", "0 0 5 5 re f", {30, 40, 35, 45}},
+         }) {
+        GTestDocument document(
+            "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
+            "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n"
+            "3 0 obj << /Type /Page /MediaBox [0 0 99 99] /Annots [4 0 R] >> endobj\n"
+            "4 0 obj << /Subtype /Stamp /Rect [30 40 50 80] /AP << /N 5 0 R >> >> endobj\n"
+            "5 0 obj << /Length @ " +
+            std::string(form) + " >> stream\n" + path + "\nendstream endobj\ntrailer << /Root 1 0 R >>");
+        PathFinder finder;
+        document->GetPage(0)->Accept(finder);
+        EXPECT_NEAR(finder.bounds.x0, expected.x0, 1e-4) << form;
+        EXPECT_NEAR(finder.bounds.y0, expected.y0, 1e-4) << form;
+        EXPECT_NEAR(finder.bounds.x1, expected.x1, 1e-4) << form;
+        EXPECT_NEAR(finder.bounds.y1, expected.y1, 1e-4) << form;
+    }
+}
+
+TEST(GOAnnotationTest, HasOpacityOnlyAsMarkup) {
+    TestAnnotation link("/Subtype /Link /CA .5"), note("/Subtype /Text /CA .5");
+    EXPECT_EQ(link->GetOpacity(), 1);
+    EXPECT_EQ(note->GetOpacity(), .5);
+    link->SetOpacity(.25);
+    EXPECT_EQ(link.PrintEntry("CA"), "0.5 ");
+}
+
+// Only a new annotation gets to know its page: a file may leave the entry out.
+TEST(GOAnnotationTest, MakesWidgets) {
+    TestAnnotation old("/Subtype /Widget");
+    EXPECT_EQ(old.PrintEntry("P"), "null ");
+    GOAnnotWidget widget(old.GetDoc(), {3, 4, 1, 2});
+    widget.SetPage(&old.GetPage());
+    EXPECT_EQ(widget.GetDict().Get(GNameKey("P")), old.GetPage().GetPageDict());
+    EXPECT_EQ(widget.GetSubtypeKind(), GOAnnotKind::Widget);
+    EXPECT_EQ(Print(widget.GetDict().Get(GNameKey("MK"))), "<< >> ");
+    GRect rect;
+    widget.GetRect(rect);
+    EXPECT_EQ(rect, (GRect{1, 2, 3, 4}));
+}
+
+TEST(GOAnnotKindsTest, ReadsAsFarAsItCan) {
+    GArray<GPoint> points;
+    TestAnnotation polygon("/Subtype /Polygon /Vertices [1 2 3 /x 5 6] /IT 5 /Contents 12");
+    polygon.As<GOAnnotPolygon>().GetVertices(points);
+    EXPECT_EQ(Print(points), "1,2 3,0 0,0 ");
+    GBuffer name, end;
+    EXPECT_FALSE(polygon.As<GOAnnotPolygon>().GetIntent(name));
+    EXPECT_EQ(name, "Polygon");
+    GString text("old");
+    EXPECT_FALSE(polygon.As<GOAnnotPolygon>().GetContents(text));
+    EXPECT_TRUE(text.IsEmpty());
+
+    TestAnnotation highlight("/Subtype /Highlight /QuadPoints [1 2 3 4 5 6 7 8 9]");
+    highlight.As<GOAnnotMarkup>().GetQuadPointList(points);
+    EXPECT_EQ(Print(points), "1,2 3,4 5,6 7,8 ");
+    GArray<GOQuadrilateral> quads;
+    EXPECT_FALSE(highlight->GetQuadPoints(quads));
+
+    TestAnnotation line("/Subtype /Line /L [10 20 30] /LE [/OpenArrow]");
+    points.SetCount(2);
+    line.As<GOAnnotLine>().GetLine(points[0], points[1]);
+    EXPECT_EQ(Print(points), "10,20 30,0 ");
+    EXPECT_FALSE(line.As<GOAnnotLine>().GetLineEndings(name, end));
+    EXPECT_EQ(name, "OpenArrow");
+    EXPECT_EQ(end, "None");
+
+    TestAnnotation ink("/Subtype /Ink /InkList [[10 10 20 20 30 30] [5 5 7] 8 [1 1]]");
+    GArray<GPathData> strokes;
+    ink.As<GOAnnotInk>().GetInkList(strokes);
+    ASSERT_EQ(strokes.GetCount(), 2);
+    EXPECT_EQ(strokes[0].CountPoints(), 3);
+    EXPECT_EQ(strokes[1].CountPoints(), 1);
+}
+
+TEST(GOAnnotKindsTest, ThrowsWhereTheEntryMatters) {
+    TestAnnotation note("/Subtype /Text /Name (Comment) /Open 1"), popup("/Subtype /Popup /Contents 12");
+    GBuffer name;
+    EXPECT_THROW(note.As<GOAnnotText>().GetIconName(name), GAExWrongObjectType);
+    EXPECT_EQ(name, "Note");
+    EXPECT_THROW(note.As<GOAnnotText>().GetOpen(), GAExWrongObjectType);
+    GString text;
+    EXPECT_THROW(popup.As<GOAnnotPopup>().GetContents(text), GAExWrongObjectType);
+    EXPECT_FALSE(popup.As<GOAnnotPopup>().GetOpen());
+}
+
+TEST(GOAnnotKindsTest, TellsSubtypesApart) {
+    TestAnnotation lower("/Subtype /text"), strike("/Subtype /StrikeOut"), uri("/Subtype /Link /A << /S /URI >>");
+    EXPECT_EQ(lower.As<GOAnnotCustom>().GetSubtypeKind(), GOAnnotKind::Custom);
+    EXPECT_EQ(strike.As<GOAnnotMarkup>().GetSubtypeKind(), GOAnnotKind::StrikeOut);
+    EXPECT_EQ(uri.As<GOAnnotLink>().GetActionKind(), GOLinkAction::URI);
+}
+
+}  // namespace
