@@ -7,12 +7,12 @@
 
 #include "foundation/GGuards.h"
 
-std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, const GOImageRows& rows,
+std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, const GprImageSource& source,
                                             int32_t from, int32_t to) {
     // Less of a pixel than this is rounding.
     constexpr double kLeast = 1e-9;
     std::vector<GprImageSpan> spans;
-    const double reduction = rows.GetReduction(), lead = rows.GetLead() / reduction;
+    const double reduction = source.reduction, lead = source.lead / reduction;
     const double end = std::ceil(size / reduction), perCell = 1 / (step * reduction);
     for (int32_t cell = from; cell < to; ++cell) {
         const double a = (cell - origin) * perCell, b = a + perCell;
@@ -28,11 +28,11 @@ std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t 
     return spans;
 }
 
-GprImageAverager::GprImageAverager(GOImageSamples& samples, std::vector<GprImageSpan> columns,
+GprImageAverager::GprImageAverager(GprImageSource& source, std::vector<GprImageSpan> columns,
                                    std::vector<GprImageSpan> rows)
-    : samples_(samples), columns_(std::move(columns)), rows_(std::move(rows)) {
-    const bool areBits = samples.GetForm() == GOImageSamples::Form::Bits;
-    sampleCount_ = areBits ? 1 : static_cast<size_t>(samples.GetComponentCount());
+    : source_(source), columns_(std::move(columns)), rows_(std::move(rows)) {
+    const bool areBits = source.form == GprImageSource::Form::Bits;
+    sampleCount_ = areBits ? 1 : static_cast<size_t>(source.GetComponentCount());
     if (columns_.empty()) rows_.clear();
     if (rows_.empty()) return;
     begin_ = static_cast<size_t>(columns_.front().first) * sampleCount_;
@@ -41,7 +41,7 @@ GprImageAverager::GprImageAverager(GOImageSamples& samples, std::vector<GprImage
     } else {
         sums_.resize(static_cast<size_t>(columns_.back().last + 1) * sampleCount_ - begin_);
     }
-    means_.resize(columns_.size() * static_cast<size_t>(samples.GetComponentCount()));
+    means_.resize(columns_.size() * static_cast<size_t>(source.GetComponentCount()));
 }
 
 bool GprImageAverager::Next() {
@@ -58,21 +58,21 @@ bool GprImageAverager::Next() {
 void GprImageAverager::AddRows(const GprImageSpan& span) {
     for (int32_t index = span.first; index <= span.last; ++index) {
         while (currentIndex_ < index) {
-            current_ = samples_.Read();
+            current_ = source_.Read();
             if (!current_) return;
-            GWorkBudget::SpendPixels(samples_.GetRows().GetRowWidth());
+            GWorkBudget::SpendPixels(source_.GetRowWidth());
             ++currentIndex_;
         }
         const float weight = span.GetWeight(index);
         addedWeight_ += weight;
-        switch (samples_.GetForm()) {
-            case GOImageSamples::Form::Bits:
+        switch (source_.form) {
+            case GprImageSource::Form::Bits:
                 CountBits(current_, weight);
                 break;
-            case GOImageSamples::Form::Bytes:
+            case GprImageSource::Form::Bytes:
                 Add(current_ + begin_, weight);
                 break;
-            case GOImageSamples::Form::Words:
+            case GprImageSource::Form::Words:
                 Add(reinterpret_cast<const uint16_t*>(current_) + begin_, weight);
                 break;
         }
@@ -130,15 +130,15 @@ void GprImageAverager::CountBits(const uint8_t* row, float weight) {
 }
 
 void GprImageAverager::MakeMeans(double weight) {
-    const size_t components = static_cast<size_t>(samples_.GetComponentCount());
-    const bool areBits = samples_.GetForm() == GOImageSamples::Form::Bits;
+    const size_t components = static_cast<size_t>(source_.GetComponentCount());
+    const bool areBits = source_.form == GprImageSource::Form::Bits;
     double* out = means_.data();
     for (size_t column = 0; column < columns_.size(); ++column) {
         const GprImageSpan& span = columns_[column];
-        const double scale = 1 / (weight * span.total * samples_.GetHighestSample());
+        const double scale = 1 / (weight * span.total * source_.GetHighestSample());
         for (size_t i = 0; i < components; ++i) {
             const double sum = areBits ? ones_[column] : AddColumns(span, i);
-            const auto [low, high] = samples_.GetRange(static_cast<int32_t>(i));
+            const auto [low, high] = source_.ranges[i];
             *out++ = low + std::clamp(sum * scale, 0.0, 1.0) * (high - low);
         }
     }

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "model/resources/GOImageSamples.h"
+#include "renderer/GprImageSource.h"
 
 // The part of an axis of source pixels that falls on one cell of a target grid.
 struct GprImageSpan {
@@ -17,7 +17,7 @@ struct GprImageSpan {
 
 // One axis of an image as it is delivered, whose pixel i of `size` begins at origin + i * step on the target axis.
 // Gives the spans of the cells from `from` to `to` that any pixel touches, in the order of the source.
-std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, const GOImageRows& rows,
+std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, const GprImageSource& source,
                                             int32_t from, int32_t to);
 
 // Averages the pixels of an image over the cells of a grid that lies along its rows and columns.
@@ -27,7 +27,7 @@ std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t 
 // single bits are counted a word at a time first and added up then. Reading ends with the last row that is needed.
 class GprImageAverager {
   public:
-    GprImageAverager(GOImageSamples& samples, std::vector<GprImageSpan> columns, std::vector<GprImageSpan> rows);
+    GprImageAverager(GprImageSource& source, std::vector<GprImageSpan> columns, std::vector<GprImageSpan> rows);
 
     // Moves on to the next row of cells. False when there is none, or no data for it.
     bool Next();
@@ -45,7 +45,7 @@ class GprImageAverager {
     void MakeMeans(double weight);
     double AddColumns(const GprImageSpan& span, size_t component) const;
 
-    GOImageSamples& samples_;
+    GprImageSource& source_;
     std::vector<GprImageSpan> columns_, rows_;
     size_t row_ = static_cast<size_t>(-1);
     size_t sampleCount_;  // in a pixel

@@ -100,7 +100,7 @@ std::unique_ptr<GprRaster> GprObjectBlender::SampleImage(const GOImageInterface&
     const GprPixelRect fineArea{area.x0 * finer, area.y0 * finer, area.x1 * finer, area.y1 * finer};
     const double scale = finer;
     return GprSampleImage(fineArea, image, image.GetMatrix() * GetContextMatrix() * GMatrix{scale, 0, 0, scale, 0, 0},
-                          colorKey, context_, tools_.rasterizer, finer);
+                          colorKey, context_, tools_, finer);
 } catch (const GException&) {
     GODefaultExHandler().HandleCurrent();
     return nullptr;
@@ -108,39 +108,46 @@ std::unique_ptr<GprRaster> GprObjectBlender::SampleImage(const GOImageInterface&
 
 void GprObjectBlender::VisitImage(GOImage& image) {
     if (!IsPainted(image)) return;
-    if (image.IsImageMask()) return PaintStencil(image, image);
     const GprMask mask = GetImageMask(image);
     if (mask->IsEmpty()) return;
-    const bool isMasked = image.GetMask() || image.GetSoftMask();
+    const auto raster = GetImageRaster(image, mask->GetBounds());
+    if (!raster) return;
+    if (image.IsImageMask()) return PaintStencil(image, image.GetMaskColor(), *raster, *mask);
     GArray<int32_t> colorKey;
     image.GetColorKeyMask(colorKey);
-    const auto raster =
-        isMasked ? SampleMaskedImage(image, mask->GetBounds()) : SampleImage(image, mask->GetBounds(), colorKey);
-    if (raster) PaintRaster(image, *raster, *mask, !isMasked && colorKey.IsEmpty());
+    PaintRaster(image, *raster, *mask, colorKey.IsEmpty() && !image.GetMask() && !image.GetSoftMask());
 }
 
-// What a mask hides has any colour, black more often than not. Where many pixels of the image meet on one of the
-// device, that colour must not get into the mean, so the mask is applied to a finer raster.
-std::unique_ptr<GprRaster> GprObjectBlender::SampleMaskedImage(GOImage& image, const GprPixelRect& area) try {
-    const int32_t finer = ChooseFineness(image, GetDeviceMatrix(image));
+void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
+    if (!IsPainted(image)) return;
+    const GprMask mask = GetImageMask(image);
+    if (mask->IsEmpty()) return;
+    const auto raster = SampleImage(image, mask->GetBounds(), {});
+    if (!raster) return;
+    if (image.IsImageMask()) return PaintStencil(image, image.GetMaskColor(), *raster, *mask);
+    PaintRaster(image, *raster, *mask, true);
+}
+
+std::unique_ptr<GprRaster> GprObjectBlender::GetImageRaster(GOImage& image, const GprPixelRect& area) try {
     GArray<int32_t> colorKey;
     image.GetColorKeyMask(colorKey);
-    auto raster = SampleImage(image, area, colorKey, finer);
-    if (!raster) return nullptr;
-    const std::vector<bool> painted = FindPainted(*raster);
-    ApplyMaskImages(image, *raster, finer);
-    return finer == 1 ? std::move(raster) : ShrinkMasked(*raster, painted, finer, area);
+    const bool isMasked = !image.IsImageMask() && (image.GetMask() || image.GetSoftMask());
+    return isMasked ? SampleMaskedImage(image, area, colorKey) : SampleImage(image, area, colorKey);
 } catch (const GException&) {
     GODefaultExHandler().HandleCurrent();
     return nullptr;
 }
 
-void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
-    if (!IsPainted(image)) return;
-    if (image.IsImageMask()) return PaintStencil(image, image);
-    const GprMask mask = GetImageMask(image);
-    if (mask->IsEmpty()) return;
-    if (const auto raster = SampleImage(image, mask->GetBounds(), {})) PaintRaster(image, *raster, *mask, true);
+// What a mask hides has any colour, black more often than not. Where many pixels of the image meet on one of the
+// device, that colour must not get into the mean, so the mask is applied to a finer raster.
+std::unique_ptr<GprRaster> GprObjectBlender::SampleMaskedImage(GOImage& image, const GprPixelRect& area,
+                                                               const GArray<int32_t>& colorKey) {
+    const int32_t finer = ChooseFineness(image, GetDeviceMatrix(image));
+    auto raster = SampleImage(image, area, colorKey, finer);
+    if (!raster) return nullptr;
+    const std::vector<bool> painted = FindPainted(*raster);
+    ApplyMaskImages(image, *raster, finer);
+    return finer == 1 ? std::move(raster) : ShrinkMasked(*raster, painted, finer, area);
 }
 
 // Masks have the image's place but not its size.
@@ -164,16 +171,13 @@ void GprObjectBlender::ApplyMaskImages(GOImage& image, GprRaster& raster, int32_
     raster.ApplySoftMaskImage(*opacities, image.GetAlphaIsShape(), matteColor.empty() ? nullptr : &matteColor);
 }
 
-void GprObjectBlender::PaintStencil(GOElement& element, const GOImageInterface& image) {
-    const GprMask mask = GetImageMask(element);
-    if (mask->IsEmpty()) return;
-    const auto stencil = SampleImage(image, mask->GetBounds(), {});
-    if (!stencil) return;
+void GprObjectBlender::PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil,
+                                    const GprScanlines& mask) {
     GprScanlines open;
-    MakeStencilMask(*stencil, *mask, open);
+    MakeStencilMask(stencil, mask, open);
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
     ApplySoftMask(element, how.params);
-    FillCoverage(open, image.GetMaskColor(), GprPaintSettings(element, true), how, *target_);
+    FillCoverage(open, color, GprPaintSettings(element, true), how, *target_);
 }
 
 void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask,

@@ -165,6 +165,18 @@ TEST_F(ImagePainting, LooksTheSameHoweverItIsStored) {
     for (const auto& one : cases) ExpectClose(PaintImage(one.objects), expected, one.tolerance, one.name);
 }
 
+// Later uses read a copy, which must do for larger ones too.
+TEST_F(ImagePainting, LooksTheSameEveryTime) {
+    const std::string cover = " 1 g 0 0 100 100 re f ";
+    for (const std::string& objects :
+         {Image("/BitsPerComponent 1 /ColorSpace [/Indexed /DeviceGray 1 <FF00>]", Pack(1, 1, 1, 0)),
+          Image("/BitsPerComponent 8 /ColorSpace /DeviceGray /Mask [90 110]", Pack(8, 1, 0, 100))}) {
+        const std::string small = "q 10 0 0 10 0 0 cm /I Do Q ", large = "q 100 0 0 100 0 0 cm /I Do Q ";
+        ExpectClose(Paint(small + small + small + cover + large, objects, 10, 10), PaintImage(objects, 10), 2, objects);
+        ExpectClose(Paint(large + large + cover + large, objects, 10, 10), PaintImage(objects, 10), 2, objects);
+    }
+}
+
 // White everywhere that shows, over black that doesn't: on white paper nothing can be seen of it.
 TEST_F(ImagePainting, HiddenColorsStayHidden) {
     const std::string grey = "/BitsPerComponent 8 /ColorSpace /DeviceGray ";

@@ -1,17 +1,15 @@
 #include "renderer/GprImageSampling.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <optional>
 #include <vector>
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/resources/GOImageInterface.h"
 #include "renderer/GprColorantMap.h"
 #include "renderer/GprImageAverager.h"
-#include "renderer/GprRasterizer.h"
+#include "renderer/GprPaintTools.h"
 
 // Nearly all images stand upright or are turned by quarters. Their rows and columns are those of the device, and the
 // averager does all the work. Any other image is first averaged into cells that are small against a device pixel, and
@@ -21,19 +19,12 @@ namespace {
 
 // An image that strays by less than this many device pixels from the rows and columns stands upright.
 constexpr double kUpright = 1.0 / 16;
-// Device pixels keep at least so many pixels of a reduced image, and cells, on each side.
-constexpr double kPixelsLeft = 4;
+// Device pixels have at least so many cells on each side, where the image is fine enough.
 constexpr double kCellsPerPixel = 3;
 
 // From pixels of the image, the first at the top left, to the device.
 GMatrix GetPixelMatrix(const GMatrix& matrix, int32_t width, int32_t height) {
     return GMatrix{1.0 / width, 0, 0, -1.0 / height, 0, 1} * matrix;
-}
-
-int32_t ChooseReduction(const GMatrix& pixels, int32_t finer) {
-    const double side = std::max(std::hypot(pixels.a, pixels.b), std::hypot(pixels.c, pixels.d));
-    const double most = finer / (side * kPixelsLeft);
-    return most >= 32 ? 32 : most >= 1 ? static_cast<int32_t>(std::bit_floor(static_cast<uint32_t>(most))) : 1;
 }
 
 // The planes of a raster while weighted colours are added up in them.
@@ -73,15 +64,11 @@ class Accumulator {
 
 class Sampler {
   public:
-    Sampler(GOImageSamples& samples, GprRaster& raster, GprRasterizer& rasterizer)
-        : samples_(samples),
-          rows_(samples.GetRows()),
-          area_(raster.GetRect()),
-          out_(raster, samples.GetComponentCount()),
-          rasterizer_(rasterizer) {}
+    Sampler(GprImageSource& source, GprRaster& raster, GprRasterizer& rasterizer)
+        : source_(source), area_(raster.GetRect()), out_(raster, source.GetComponentCount()), rasterizer_(rasterizer) {}
 
     void Sample(const GMatrix& pixels) {
-        const double width = rows_.GetWidth(), height = rows_.GetHeight();
+        const double width = source_.width, height = source_.height;
         if (std::abs(pixels.b) * width < kUpright && std::abs(pixels.c) * height < kUpright) {
             SampleUpright(pixels, false);
         } else if (std::abs(pixels.a) * width < kUpright && std::abs(pixels.d) * height < kUpright) {
@@ -97,33 +84,33 @@ class Sampler {
     void SampleUpright(const GMatrix& pixels, bool turned) {
         const double alongRow = turned ? pixels.b : pixels.a, alongColumn = turned ? pixels.c : pixels.d;
         if (alongRow == 0 || alongColumn == 0) return;
-        auto across = GprMakeImageSpans(turned ? pixels.f : pixels.e, alongRow, rows_.GetWidth(), rows_,
+        auto across = GprMakeImageSpans(turned ? pixels.f : pixels.e, alongRow, source_.width, source_,
                                         turned ? area_.y0 : area_.x0, turned ? area_.y1 : area_.x1);
-        auto down = GprMakeImageSpans(turned ? pixels.e : pixels.f, alongColumn, rows_.GetHeight(), rows_,
+        auto down = GprMakeImageSpans(turned ? pixels.e : pixels.f, alongColumn, source_.height, source_,
                                       turned ? area_.x0 : area_.y0, turned ? area_.x1 : area_.y1);
-        GprImageAverager averager(samples_, std::move(across), std::move(down));
+        GprImageAverager averager(source_, std::move(across), std::move(down));
         while (averager.Next()) {
             const double* pixel = averager.GetMeans().data();
             const int32_t row = averager.GetRowCell();
             for (const GprImageSpan& column : averager.GetColumns()) {
                 out_.Add(turned ? row : column.cell, turned ? column.cell : row, pixel, 1);
-                pixel += samples_.GetComponentCount();
+                pixel += source_.GetComponentCount();
             }
         }
     }
 
     void SampleAskew(const GMatrix& pixels) {
-        const int32_t columns = CountCells(std::hypot(pixels.a, pixels.b), rows_.GetWidth(), rows_.GetRowWidth());
-        const int32_t rows = CountCells(std::hypot(pixels.c, pixels.d), rows_.GetHeight(), rows_.GetRowCount());
-        const double perColumn = static_cast<double>(columns) / rows_.GetWidth();
-        const double perRow = static_cast<double>(rows) / rows_.GetHeight();
+        const int32_t columns = CountCells(std::hypot(pixels.a, pixels.b), source_.width, source_.GetRowWidth());
+        const int32_t rows = CountCells(std::hypot(pixels.c, pixels.d), source_.height, source_.GetRowCount());
+        const double perColumn = static_cast<double>(columns) / source_.width;
+        const double perRow = static_cast<double>(rows) / source_.height;
         const GMatrix cells = GMatrix{1 / perColumn, 0, 0, 1 / perRow, 0, 0} * pixels;
         const GprPixelRect visible = GetVisibleCells(cells, columns, rows);
         if (visible.IsEmpty()) return;
 
-        GprImageAverager averager(samples_,
-                                  GprMakeImageSpans(0, perColumn, rows_.GetWidth(), rows_, visible.x0, visible.x1),
-                                  GprMakeImageSpans(0, perRow, rows_.GetHeight(), rows_, visible.y0, visible.y1));
+        GprImageAverager averager(source_,
+                                  GprMakeImageSpans(0, perColumn, source_.width, source_, visible.x0, visible.x1),
+                                  GprMakeImageSpans(0, perRow, source_.height, source_, visible.y0, visible.y1));
         prints_.resize(kPhases * kPhases);
         const bool areSmall =
             std::hypot(cells.a, cells.b) <= kLargestPrint && std::hypot(cells.c, cells.d) <= kLargestPrint;
@@ -133,7 +120,7 @@ class Sampler {
                 const GPoint corner =
                     cells.Transform({static_cast<double>(column.cell), static_cast<double>(averager.GetRowCell())});
                 areSmall ? StampPrint(cells, corner, pixel) : FillCell(cells, corner, pixel);
-                pixel += samples_.GetComponentCount();
+                pixel += source_.GetComponentCount();
             }
         }
     }
@@ -200,8 +187,7 @@ class Sampler {
     static constexpr int32_t kPhases = 32;
     static constexpr int32_t kLargestPrint = 16;
 
-    GOImageSamples& samples_;
-    const GOImageRows& rows_;
+    GprImageSource& source_;
     GprPixelRect area_;
     Accumulator out_;
     GprRasterizer& rasterizer_;
@@ -213,16 +199,13 @@ class Sampler {
 
 std::unique_ptr<GprRaster> GprSampleImage(const GprPixelRect& area, const GOImageInterface& image,
                                           const GMatrix& matrix, const GArray<int32_t>& colorKey,
-                                          const GprColorContext& context, GprRasterizer& rasterizer, int32_t finer) {
-    int32_t width, height;
-    image.GetSize(width, height);
-    GOImageSamples samples(image, colorKey, true, ChooseReduction(GetPixelMatrix(matrix, width, height), finer));
-
+                                          const GprColorContext& context, GprPaintTools& tools, int32_t finer) {
+    const std::unique_ptr<GprImageSource> source = tools.images.Open(image, matrix, colorKey, finer);
     GprColorContext own = context.Plain();
     own.isOutputSpace = false;
-    own.space = samples.GetColorSpace();
+    own.space = source->space;
     if (!own.space) own.space = GOObjectFactory::Get()->GetDeviceGray();
     auto raster = std::make_unique<GprRaster>(area, own);
-    Sampler(samples, *raster, rasterizer).Sample(GetPixelMatrix(matrix, width, height));
+    Sampler(*source, *raster, tools.rasterizer).Sample(GetPixelMatrix(matrix, source->width, source->height));
     return raster;
 }

@@ -7,7 +7,7 @@
 #include "renderer/GprRaster.h"
 
 class GOImageInterface;
-class GprRasterizer;
+struct GprPaintTools;
 
 // An image at device resolution: every pixel of the raster is the mean of the image's pixels that lie on it, weighted
 // by their areas there. The raster is in the image's own colours, those of a palette's colours, or DeviceGray for a
@@ -21,4 +21,4 @@ class GprRasterizer;
 // has its area and matrix in its own pixels.
 std::unique_ptr<GprRaster> GprSampleImage(const GprPixelRect& area, const GOImageInterface& image,
                                           const GMatrix& matrix, const GArray<int32_t>& colorKey,
-                                          const GprColorContext& context, GprRasterizer& rasterizer, int32_t finer = 1);
+                                          const GprColorContext& context, GprPaintTools& tools, int32_t finer = 1);

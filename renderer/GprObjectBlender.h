@@ -130,9 +130,11 @@ class GprObjectBlender : public GOVDefault {
     GprMask GetImageMask(const GOElement& image);
     std::unique_ptr<GprRaster> SampleImage(const GOImageInterface& image, const GprPixelRect& area,
                                            const GArray<int32_t>& colorKey, int32_t finer = 1);
-    std::unique_ptr<GprRaster> SampleMaskedImage(GOImage& image, const GprPixelRect& area);
+    std::unique_ptr<GprRaster> SampleMaskedImage(GOImage& image, const GprPixelRect& area,
+                                                 const GArray<int32_t>& colorKey);
+    std::unique_ptr<GprRaster> GetImageRaster(GOImage& image, const GprPixelRect& area);
     void ApplyMaskImages(GOImage& image, GprRaster& raster, int32_t finer);
-    void PaintStencil(GOElement& element, const GOImageInterface& image);
+    void PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil, const GprScanlines& mask);
     void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool applySoftMask);
 
     // Groups and soft masks (GprGroupPainting.cpp)

@@ -9,6 +9,7 @@
 #include "model/content/GOSoftMaskDict.h"
 #include "renderer/GprCoverageSum.h"
 #include "renderer/GprGlyphCache.h"
+#include "renderer/GprImageStore.h"
 #include "renderer/GprPatternCell.h"
 #include "renderer/GprRaster.h"
 #include "renderer/GprRasterizer.h"
@@ -43,6 +44,7 @@ struct GprPaintTools {
     GprGlyphCache glyphCache;
     bool tolerateMissingGlyphs = false;
     GprSoftMask softMask;
+    GprImageStore images;
     GprShadingCache shadings;
     std::vector<GprKeptCell> patternCells;
     int32_t depth = 0;  // of contents painted inside contents

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "model/resources/GOImageSamples.h"
+
+// The rows of an image on their way to the page: straight from the file, or from memory.
+class GprImageSource {
+  public:
+    using Form = GOImageSamples::Form;
+
+    virtual ~GprImageSource() = default;
+
+    // As GOImageSamples gives them.
+    virtual const uint8_t* Read() = 0;
+
+    int32_t GetRowWidth() const { return (width + reduction - 1) / reduction; }
+    int32_t GetRowCount() const { return (height + reduction - 1) / reduction; }
+    int32_t GetComponentCount() const { return static_cast<int32_t>(ranges.size()); }
+    int32_t GetHighestSample() const { return form == Form::Bits ? 1 : form == Form::Bytes ? 0xff : 0xffff; }
+
+    // Of the whole image, and what one delivered pixel has of it; see GOImageRows.
+    int32_t width = 0;
+    int32_t height = 0;
+    int32_t reduction = 1;
+    double lead = 0;
+
+    GSharedObject<GOColorSpaceResource> space;  // null for a stencil
+    Form form = Form::Bytes;
+    std::vector<std::pair<double, double>> ranges;  // what the lowest and the highest sample of each component mean
+};

@@ -1,0 +1,139 @@
+#include "renderer/GprImageStore.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "model/resources/GOImage.h"
+#include "model/resources/GOImageResource.h"
+#include "renderer/GprImageAverager.h"
+
+namespace {
+
+// Device pixels keep at least so many pixels, on each side, of an image that a codec makes smaller...
+constexpr double kPixelsLeft = 4;
+// ...and of a copy, when it is made and when it is used.
+constexpr double kCopiedPixels = 8;
+constexpr double kLeastCopiedPixels = 5;
+
+// Images remembered, and samples held of one and of all of them.
+constexpr size_t kMostImages = 256;
+constexpr int64_t kMostSamples = 1 << 21;
+constexpr int64_t kMostSamplesHeld = 1 << 24;
+
+int32_t ChooseReduction(double pixelsPerDevicePixel) {
+    const double most = pixelsPerDevicePixel / kPixelsLeft;
+    return most >= 32 ? 32 : most >= 1 ? static_cast<int32_t>(std::bit_floor(static_cast<uint32_t>(most))) : 1;
+}
+
+}  // namespace
+
+class GprImageStore::FileSource : public GprImageSource {
+  public:
+    FileSource(const GOImageInterface& image, const GArray<int32_t>& colorKey, int32_t wantedReduction)
+        : samples_(image, colorKey, true, wantedReduction) {
+        const GOImageRows& rows = samples_.GetRows();
+        width = rows.GetWidth();
+        height = rows.GetHeight();
+        reduction = rows.GetReduction();
+        lead = rows.GetLead();
+        space = samples_.GetColorSpace();
+        form = samples_.GetForm();
+        for (int32_t i = 0; i < samples_.GetComponentCount(); ++i) ranges.push_back(samples_.GetRange(i));
+    }
+
+    const uint8_t* Read() override { return samples_.Read(); }
+
+  private:
+    GOImageSamples samples_;
+};
+
+struct GprImageStore::Copy {
+    int32_t width, height;
+    GSharedObject<GOColorSpaceResource> space;
+    std::vector<std::pair<double, double>> ranges;
+    std::vector<uint16_t> samples;  // fewer than all when the image's data end early
+};
+
+class GprImageStore::CopySource : public GprImageSource {
+  public:
+    explicit CopySource(std::shared_ptr<const Copy> copy) : copy_(std::move(copy)) {
+        width = copy_->width;
+        height = copy_->height;
+        space = copy_->space;
+        form = Form::Words;
+        ranges = copy_->ranges;
+    }
+
+    const uint8_t* Read() override {
+        if (position_ == copy_->samples.size()) return nullptr;
+        const uint16_t* const row = copy_->samples.data() + position_;
+        position_ += static_cast<size_t>(width) * ranges.size();
+        return reinterpret_cast<const uint8_t*>(row);
+    }
+
+  private:
+    std::shared_ptr<const Copy> copy_;
+    size_t position_ = 0;
+};
+
+GprImageStore::GprImageStore() = default;
+GprImageStore::~GprImageStore() = default;
+
+std::unique_ptr<GprImageSource> GprImageStore::Open(const GOImageInterface& image, const GMatrix& matrix,
+                                                    const GArray<int32_t>& colorKey, int32_t finer) {
+    int32_t width, height;
+    image.GetSize(width, height);
+    const double across = std::hypot(matrix.a, matrix.b) / finer, down = std::hypot(matrix.c, matrix.d) / finer;
+    const int32_t reduction = ChooseReduction(std::min(width / across, height / down));
+    Entry* const entry = FindUsedBefore(image);
+    if (!entry) return std::make_unique<FileSource>(image, colorKey, reduction);
+
+    const auto fits = [](double side, int32_t copied, int32_t whole) {
+        return copied == whole || copied >= side * kLeastCopiedPixels;
+    };
+    if (entry->copy && fits(across, entry->copy->width, width) && fits(down, entry->copy->height, height)) {
+        return std::make_unique<CopySource>(entry->copy);
+    }
+    auto source = std::make_unique<FileSource>(image, colorKey, std::max(reduction / 2, 1));
+    const double copiedWidth = std::min(std::ceil(across * kCopiedPixels), double{1} * source->GetRowWidth());
+    const double copiedHeight = std::min(std::ceil(down * kCopiedPixels), double{1} * source->GetRowCount());
+    const double samples = copiedWidth * copiedHeight * source->GetComponentCount();
+    if (samples > kMostSamples || samplesHeld_ + samples > kMostSamplesHeld) return source;
+    entry->copy = MakeCopy(*source, std::max(static_cast<int32_t>(copiedWidth), 1),
+                           std::max(static_cast<int32_t>(copiedHeight), 1));
+    return std::make_unique<CopySource>(entry->copy);
+}
+
+// Null for an image that is new, and remembers it.
+GprImageStore::Entry* GprImageStore::FindUsedBefore(const GOImageInterface& image) {
+    const auto* const element = dynamic_cast<const GOImage*>(&image);
+    if (!element) return nullptr;
+    const GSharedObject<GOColorSpaceResource> space(image.IsImageMask() ? nullptr : image.GetColorSpace());
+    const auto found = std::find_if(entries_.begin(), entries_.end(), [&](const Entry& entry) {
+        return entry.resource == element->GetImageResource() && entry.space == space;
+    });
+    if (found != entries_.end()) return &*found;
+    if (entries_.size() < kMostImages) entries_.push_back({element->GetImageResource(), space, nullptr});
+    return nullptr;
+}
+
+std::shared_ptr<const GprImageStore::Copy> GprImageStore::MakeCopy(GprImageSource& source, int32_t width,
+                                                                   int32_t height) {
+    auto copy = std::make_shared<Copy>(Copy{width, height, source.space, source.ranges, {}});
+    const double perColumn = static_cast<double>(width) / source.width;
+    const double perRow = static_cast<double>(height) / source.height;
+    GprImageAverager averager(source, GprMakeImageSpans(0, perColumn, source.width, source, 0, width),
+                              GprMakeImageSpans(0, perRow, source.height, source, 0, height));
+    while (averager.Next()) {
+        size_t component = 0;
+        for (const double value : averager.GetMeans()) {
+            const auto [low, high] = copy->ranges[component];
+            const double sample = high == low ? 0 : (value - low) / (high - low);
+            copy->samples.push_back(static_cast<uint16_t>(std::lround(std::clamp(sample, 0.0, 1.0) * 0xffff)));
+            component = (component + 1) % copy->ranges.size();
+        }
+    }
+    samplesHeld_ += static_cast<int64_t>(copy->samples.size());
+    return copy;
+}
