@@ -37,15 +37,15 @@ void MakeStencilMask(const GprRaster& stencil, const GprScanlines& clip, GprScan
     out.UpdateBounds();
 }
 
-// By how much the raster of a masked image is finer than the device: as far as it has the pixels, and as memory allows.
-// The answer is the same for every part of the image.
+// By how much the raster of a masked image is finer than the device: as far as it has the pixels, and less for large
+// ones, which cost the most and show their edges the least. The answer is the same for every part of the image.
 int32_t ChooseFineness(const GOImageInterface& image, const GMatrix& matrix) {
-    constexpr double kMostPixels = 1 << 20;
+    constexpr double kSmall = 64 * 64, kHuge = 1024 * 1024;
     int32_t width, height;
     image.GetSize(width, height);
     const double area = std::abs(matrix.a * matrix.d - matrix.b * matrix.c);
     const double density = std::sqrt(static_cast<double>(width) * height / area);
-    return area > kMostPixels || density <= 1 ? 1 : density <= 3 ? 2 : 4;
+    return area > kHuge || density <= 1 ? 1 : area > kSmall || density <= 3 ? 2 : 4;
 }
 
 std::vector<bool> FindPainted(const GprRaster& raster) {
