@@ -83,8 +83,8 @@ bool IsOneInk(const GOColorSpaceResource& space) {
 }
 
 // An ink shows how dark the colour is.
-std::unique_ptr<GOColor> ConvertToInk(const GOColor& color, GOColorSpaceResource& ink,
-                                      const GOConversionSettings& settings) {
+std::unique_ptr<GOColor> GOConvertColorToSpot(const GOColor& color, GOColorSpaceResource& ink,
+                                              const GOConversionSettings& settings) {
     if (color.HasColorSpace() && ink.IsSameSpace(*color.GetColorSpace())) return std::make_unique<GOColor>(color);
     const auto source = FindSource(color);
     const auto gray = source ? GOConvertColor(*source, *GOObjectFactory::Get()->GetDeviceGray(), settings) : nullptr;
@@ -194,7 +194,7 @@ GCConversionInfo GOPrepareConversion(const GCColorSpace& from, const GCColorSpac
 
 std::unique_ptr<GOColor> GOConvertColor(const GOColor& color, GOColorSpaceResource& target,
                                         const GOConversionSettings& settings) {
-    if (IsOneInk(target)) return ConvertToInk(color, target, settings);
+    if (IsOneInk(target)) return GOConvertColorToSpot(color, target, settings);
     const auto to = GOCreateGCColorSpace(&target);
     if (!to) return nullptr;
     const auto source = FindSource(color);

@@ -208,6 +208,18 @@ TEST(ColorSpace, IsCopiedIntoAnotherDocument) {
     EXPECT_EQ(GOObjectFactory::Get()->GetColorSpace(copy->GetPDFObject()), copy.Get());
 }
 
+// A pattern that doesn't say is still painted.
+TEST(TilingPattern, IsColoredUnlessItSaysOtherwise) {
+    for (const auto& [paintType, isColored] : std::initializer_list<std::pair<const char*, bool>>{
+             {"", true}, {"/PaintType /X", true}, {"/PaintType 1", true}, {"/PaintType 2", false}}) {
+        GTestObject object("<< /PatternType 1 /Length @ " + std::string(paintType) +
+                           " >> stream\n0 0 1 1 re f\nendstream");
+        auto& pattern = static_cast<GOTilingColorSpace&>(*object.GetSpace());
+        EXPECT_EQ(pattern.IsColored(), isColored) << paintType;
+        EXPECT_EQ(pattern.GetContent()->GetCount(), 1) << paintType;
+    }
+}
+
 TEST(TilingPattern, PaintingWithItselfEnds) {
     GTestObject object(
         "<< /PatternType 1 /PaintType 1 /BBox [10 10 0 0] /XStep 1 /YStep 1 /Length @"

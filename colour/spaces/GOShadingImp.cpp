@@ -219,11 +219,11 @@ static bool IsSampledOutputUsed(GOFunctionType0& function, int32_t output, int32
 }
 
 // Sets the flags of the outputs that may be something else than the value.
-static void FindUsedOutputs(GOFunction& function, double value, GArray<uint8_t>& flags) {
+static void GOFunctionFindUsedOutputs(GOFunction& function, double value, GArray<uint8_t>& flags) {
     if (function.GetKind() == GOFunctionKind::Stitching) {
         for (const GSharedObject<GOFunction>& part : static_cast<GOFunctionType3&>(function).GetFunctions()) {
             if (!part) return SetAll(flags);
-            FindUsedOutputs(*part, value, flags);
+            GOFunctionFindUsedOutputs(*part, value, flags);
         }
         return;
     }
@@ -261,10 +261,10 @@ void GOShadingImp::FindUsedComponents(GArray<uint8_t>& flags, bool withBackgroun
         for (int32_t i = 0; i < count; ++i) flags[i] = GetBackground()[i] != noInk;
     }
     const Functions& functions = GetFunctions();
-    if (functions.GetCount() == 1) return FindUsedOutputs(*functions[0], noInk, flags);
+    if (functions.GetCount() == 1) return GOFunctionFindUsedOutputs(*functions[0], noInk, flags);
     for (int32_t i = 0; i < std::min(functions.GetCount(), flags.GetCount()); ++i) {
         GArray<uint8_t> flag{flags[i]};
-        FindUsedOutputs(*functions[i], noInk, flag);
+        GOFunctionFindUsedOutputs(*functions[i], noInk, flag);
         flags[i] = flag[0];
     }
 }

@@ -69,9 +69,9 @@ void PutRange(const GADict& dict, GFunction& colors) {
 }
 
 // Converts the colours of a mesh and collects its new data.
-class ColorConvertor : public GOShadingVertexOperator {
+class GOShadingColorConvertor : public GOShadingVertexOperator {
   public:
-    ColorConvertor(GFunction& colors, const GOColorSpaceResource& target) : colors_(colors), target_(target) {}
+    GOShadingColorConvertor(GFunction& colors, const GOColorSpaceResource& target) : colors_(colors), target_(target) {}
 
     void Apply(GOShadingVertexBase& element) override {
         GArray<GOColor> colors;
@@ -110,23 +110,24 @@ class ColorConvertor : public GOShadingVertexOperator {
     GBitWriter writer_{&stream_};
 };
 
-GAObject ConvertExponential(GOFunction& function, GFunction& colors, const GADoc& doc) {
+// An end of an exponential function. A missing one stays so where its conversion is what missing ones mean.
+void GOConvertFunctionEntry(const GADict& dict, GNameKey key, double missing, GFunction& colors) {
+    const bool isThere = dict.Has(key);
+    GArray<double> out;
+    colors.Evaluate(isThere ? GOReadNumbers(dict.GetArray(key)) : GArray<double>{missing}, out);
+    if (isThere || out.GetCount() != 1 || !GIsClose(out[0], missing)) dict.Put(key, MakeNumbers(dict.GetDoc(), out));
+}
+
+GAObject GOConvertType2Function(GOFunction& function, GFunction& colors, const GADoc& doc) {
     const GAObject copy = Copy(function.GetPDFObject(), doc);
     const GADict dict = GetDict(copy);
     PutRange(dict, colors);
-    const auto convert = [&](const char* name, double missing) {
-        const GNameKey key(name);
-        const bool isThere = dict.Has(key);
-        GArray<double> out;
-        colors.Evaluate(isThere ? GOReadNumbers(dict.GetArray(key)) : GArray<double>{missing}, out);
-        if (isThere || out.GetCount() != 1 || !GIsClose(out[0], missing)) dict.Put(key, MakeNumbers(doc, out));
-    };
-    convert("C0", 0);
-    convert("C1", 1);
+    GOConvertFunctionEntry(dict, GNameKey("C0"), 0, colors);
+    GOConvertFunctionEntry(dict, GNameKey("C1"), 1, colors);
     return copy;
 }
 
-GAObject ConvertStitching(GOFunctionType3& function, GFunction& colors, const GADoc& doc) {
+GAObject GOConvertType3Function(GOFunctionType3& function, GFunction& colors, const GADoc& doc) {
     const GAArray parts(doc, GAStorage::Direct);
     for (const GSharedObject<GOFunction>& part : function.GetFunctions()) {
         if (!part) throw GAExWrongObjectType();
@@ -147,9 +148,9 @@ bool HasExactForm(const GOFunction& function) {
 GAObject GOConvertFunction(GOFunction& function, GFunction& colors, const GADoc& doc) {
     switch (function.GetKind()) {
         case GOFunctionKind::Exponential:
-            return ConvertExponential(function, colors, doc);
+            return GOConvertType2Function(function, colors, doc);
         case GOFunctionKind::Stitching:
-            return ConvertStitching(static_cast<GOFunctionType3&>(function), colors, doc);
+            return GOConvertType3Function(static_cast<GOFunctionType3&>(function), colors, doc);
         default:
             return GOMakeSampledConversion(function, colors, doc);
     }
@@ -183,7 +184,7 @@ GAObject GOConvertShadingDict(GOShadingResource& shading, GOColorSpaceResource& 
     const GAObject function = GOConvertShadingFunction(shading, colors);
     const GAObject& object = shading.GetPDFObject();
     if (shading.GetShadingType() >= 4 && function.IsNull()) {
-        ColorConvertor convertor(colors, target);
+        GOShadingColorConvertor convertor(colors, target);
         GOShadingVertexReader(shading.GetImp()).ForEach(convertor);
         return convertor.CreateStream(object.ToStream(), background);
     }

@@ -10,7 +10,7 @@
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
-enum TilingErrorCode : int32_t { kNotTold = 1118000, kNotRead = 1118001, kNoBox = 1118002 };
+enum TilingErrorCode : int32_t { kNoBaseSpace = 1118000, kNotRead = 1118001, kNoBox = 1118002 };
 
 GOTilingPatternContent::GOTilingPatternContent(GOTilingColorSpace& pattern)
     : GOContent(&pattern), colored_(pattern.IsColored()) {}
@@ -81,7 +81,7 @@ void GOTilingColorSpace::GetFamilyName(GBuffer& name) const {
 }
 
 GOColorSpaceResource* GOTilingColorSpace::GetBaseSpace() const {
-    throw GOSimpleException(kNotTold);
+    throw GOSimpleException(kNoBaseSpace);
 }
 
 GADict GOTilingColorSpace::GetDict() const {
@@ -97,11 +97,8 @@ void GOTilingColorSpace::GetBBox(GRect& box) const {
 }
 
 double GOTilingColorSpace::GetStep(const char* key) const {
-    try {
-        return GetDict().GetNumber(GNameKey(key)).GetReal();
-    } catch (const GAException&) {
-        throw GOSimpleException(kNotRead);
-    }
+    const GAObject step = GetDict().Get(GNameKey(key));
+    return step.GetType() == GAType::Number ? step.ToNumber().GetReal() : 0;
 }
 
 void GOTilingColorSpace::GetMatrix(GMatrix& matrix) const {
@@ -117,11 +114,8 @@ GMatrix GOTilingColorSpace::GetContentMatrix() const {
 }
 
 bool GOTilingColorSpace::IsColored() const {
-    try {
-        return GetDict().GetNumber(GNameKey("PaintType")).GetInt() == 1;
-    } catch (const GAException&) {
-        throw GOSimpleException(kNotTold);
-    }
+    const GAObject type = GetDict().Get(GNameKey("PaintType"));
+    return type.GetType() != GAType::Number || type.ToNumber().GetInt() == 1;
 }
 
 GOContent* GOTilingColorSpace::GetContent() {

@@ -49,11 +49,11 @@ class GOTilingColorSpace : public GOPatternResource, public GOContainer {
 
     // Without a usable box, 1118002.
     void GetBBox(GRect& box) const override;
-    // As they stand in the file: they may be 0 or negative. Missing ones throw 1118001.
+    // As they stand in the file: they may be 0, which missing ones are too, or negative.
     double GetXStep() const { return GetStep("XStep"); }
     double GetYStep() const { return GetStep("YStep"); }
     void GetMatrix(GMatrix& matrix) const;
-    // Uncoloured patterns take the colour of whoever uses them.
+    // Uncoloured patterns take the colour of whoever uses them. Those that don't say are coloured.
     bool IsColored() const;
 
     // Parsed on first use.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "colour/spaces/GOColorSpaceResource.h"
+#include "colour/spaces/GOTilingColorSpace.h"
 #include "foundation/GException.h"
 #include "foundation/GNameKey.h"
 #include "model/content/GOXObject.h"
@@ -159,9 +160,7 @@ GOColorSpaceResource* GOResourceManager::GetPatternBaseSpace() const {
 }
 
 static bool IsUncoloredTiling(const GOColorSpaceResource& pattern) {
-    if (!pattern.IsKindOf(GOType::TilingColorSpace)) return false;
-    const GAObject paintType = pattern.GetPDFObject().ToStream().GetDict().Get(GNameKey("PaintType"));
-    return paintType.GetType() == GAType::Number && paintType.ToNumber().GetInt() != 1;
+    return pattern.IsKindOf(GOType::TilingColorSpace) && !static_cast<const GOTilingColorSpace&>(pattern).IsColored();
 }
 
 // An uncoloured pattern is a colour space only together with the space of its colours. The pair is kept in an array of
