@@ -159,6 +159,8 @@ TEST_F(ImagePainting, LooksTheSameHoweverItIsStored) {
         {"JBIG2", Image("/BitsPerComponent 1 /ColorSpace /DeviceGray", EncodeJBIG2(), "/JBIG2Decode")},
         {"JPEG", Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", EncodeJPEG(1, 0, 255), "/DCTDecode"), 4},
         {"JPEG, RGB", Image("/BitsPerComponent 8 /ColorSpace /DeviceRGB", EncodeJPEG(3, 0, 255), "/DCTDecode"), 4},
+        {"grey JPEG said to be RGB",
+         Image("/BitsPerComponent 8 /ColorSpace /DeviceRGB", EncodeJPEG(1, 0, 255), "/DCTDecode"), 4},
         {"JPEG 2000", Image("", EncodeJPX(3, 8), "/JPXDecode"), 12},
         {"JPEG 2000, 4 bits", Image("/ColorSpace /DeviceGray", EncodeJPX(1, 4), "/JPXDecode"), 12},
     };
@@ -184,6 +186,17 @@ TEST_F(ImagePainting, HiddenColorsStayHidden) {
     std::vector<int> shown = PaintImage(picture + Image(grey, Pack(8, 1, 0, 255), "", 11), 2);
     shown.pop_back();  // a pattern too fine to be told apart
     EXPECT_EQ(shown, std::vector<int>(3, 255));
+}
+
+// Ink has colours of its own, so these are held against each other.
+TEST_F(ImagePainting, InkLooksTheSameHoweverItIsStored) {
+    const std::string ink = "/BitsPerComponent 8 /ColorSpace /DeviceCMYK ";
+    const std::vector<int> expected = PaintImage(Image(ink, Pack(8, 4, 255, 0)));
+    EXPECT_LT(expected[0], 80);
+    EXPECT_EQ(expected[1], 255);
+    ExpectClose(PaintImage(Image(ink, EncodeJPEG(4, 255, 0), "/DCTDecode")), expected, 4, "JPEG");
+    const std::string inverted = ink + "/Decode [1 0 1 0 1 0 1 0]";
+    ExpectClose(PaintImage(Image(inverted, EncodeJPEG(4, 0, 255), "/DCTDecode")), expected, 4, "inverted JPEG");
 }
 
 // The codecs deliver smaller images there, in which hard edges are a little softer.

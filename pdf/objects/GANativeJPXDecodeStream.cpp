@@ -110,10 +110,29 @@ class Plane {
     const OPJ_INT32* row_ = nullptr;
 };
 
-void PackSamples(const opj_image_t& picture, int32_t bits, GBuffer& out) {
+// Luminance and two colour differences, which PDF doesn't know as colours.
+bool IsYCC(const GJPXHeader& header) {
+    constexpr int32_t kYCC = 18;
+    return header.colorSpecs && !header.colorSpecs->IsEmpty() && header.colorSpecs->GetFirst().method == 1 &&
+           header.colorSpecs->GetFirst().enumeratedColorSpace == kYCC;
+}
+
+void ConvertYCCToRGB(uint32_t* pixel, uint32_t highest) {
+    const double y = pixel[0], middle = (highest + 1) / 2;
+    const double cb = pixel[1] - middle, cr = pixel[2] - middle;
+    const auto store = [highest](double value) {
+        return static_cast<uint32_t>(std::clamp(value + 0.5, 0.0, static_cast<double>(highest)));
+    };
+    pixel[0] = store(y + 1.402 * cr);
+    pixel[1] = store(y - 0.344136 * cb - 0.714136 * cr);
+    pixel[2] = store(y + 1.772 * cb);
+}
+
+void PackSamples(const opj_image_t& picture, int32_t bits, bool isYCC, GBuffer& out) {
     const opj_image_comp_t& first = picture.comps[0];
     std::vector<Plane> planes;
     for (uint32_t i = 0; i < picture.numcomps; ++i) planes.emplace_back(picture.comps[i], first, bits);
+    std::vector<uint32_t> pixel(planes.size());
     const int32_t rowSize = GRowSize(first.w, picture.numcomps, bits);
     for (uint32_t y = 0; y < first.h; ++y) {
         uint8_t* byte = GExtend(out, rowSize);
@@ -121,8 +140,11 @@ void PackSamples(const opj_image_t& picture, int32_t bits, GBuffer& out) {
         int32_t pendingBits = 0;
         for (Plane& plane : planes) plane.SetRow(y);
         for (uint32_t x = 0; x < first.w; ++x) {
-            for (const Plane& plane : planes) {
-                pending = pending << bits | plane.Get(x);
+            std::transform(planes.begin(), planes.end(), pixel.begin(),
+                           [x](const Plane& plane) { return plane.Get(x); });
+            if (isYCC) ConvertYCCToRGB(pixel.data(), (1u << bits) - 1);
+            for (const uint32_t sample : pixel) {
+                pending = pending << bits | sample;
                 for (pendingBits += bits; pendingBits >= 8;) {
                     *byte++ = static_cast<uint8_t>(pending >> (pendingBits -= 8));
                 }
@@ -201,7 +223,7 @@ const GANativeJPXDecodeStream::Image& GANativeJPXDecodeStream::Decode() {
     const GJPXPicture picture = DecodeTolerantly(*codeStream_, image->levels);
     image->width = static_cast<int32_t>(picture->comps[0].w);
     image->height = static_cast<int32_t>(picture->comps[0].h);
-    PackSamples(*picture, header_->bitDepth, image->samples);
+    PackSamples(*picture, header_->bitDepth, picture->numcomps >= 3 && IsYCC(*header_), image->samples);
     image_ = std::move(image);
     codeStream_.reset();
     return *image_;
