@@ -35,6 +35,9 @@ constexpr std::array<std::pair<std::string_view, GprBlendMode>, 17> kBlendModes 
     {"Luminosity", GprBlendMode::Luminosity},
 }};
 
+// In device pixels. On a thumbnail the lines of a drawing are hundredths of a pixel wide, and would be gone.
+constexpr double kThinnestLine = 0.25;
+
 GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
     return GSharedObject<GOColorSpaceResource>(color.GetColorSpace());
 }
@@ -96,7 +99,11 @@ void GprObjectBlender::VisitPath(GOPath& path) {
 
     GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
     if (path.IsFilled()) tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill);
-    if (path.IsStroked()) tools_.rasterizer.Stroke(outline, matrix, GprStrokeStyleOf(path), area_, *stroke);
+    if (path.IsStroked()) {
+        GprStrokeStyle style = GprStrokeStyleOf(path);
+        style.leastPixels = kThinnestLine;
+        tools_.rasterizer.Stroke(outline, matrix, style, area_, *stroke);
+    }
     CompositeElement(path, fill, stroke);
 }
 

@@ -19,9 +19,6 @@ constexpr int kMaxSegments = 500;
 // Beyond these a shape looks the same and only costs time. An honest page stays within a few thousand pixels.
 constexpr double kMaxCoordinate = 1e9;
 constexpr double kMaxStrokePixels = 65536;
-
-// In a picture of a few pixels, tables and drawings consist of lines far thinner than one. They stay visible.
-constexpr double kThinnestLine = 0.35;
 constexpr double kMaxDashes = 100'000;
 constexpr double kMinDashPeriodPixels = 1.0 / 16;
 
@@ -276,7 +273,7 @@ void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, co
     const auto add = [&](auto& source) {
         const double pixels = std::isfinite(style.width) ? std::abs(style.width) * scale : 0;
         agg::conv_stroke stroke(source);
-        stroke.width(std::min(pixels == 0 ? 1 : std::max(pixels, kThinnestLine), kMaxStrokePixels) / scale);
+        stroke.width(pixels == 0 ? 1 / scale : std::clamp(pixels, style.leastPixels, kMaxStrokePixels) / scale);
         stroke.line_cap(CapOf(style.cap));
         stroke.line_join(JoinOf(style.join));
         stroke.miter_limit(style.miterLimit);

@@ -52,6 +52,7 @@ struct GprStrokeStyle {
     double miterLimit = 10;
     std::vector<double> dashes;
     double dashPhase = 0;
+    double leastPixels = 0;  // lines that come out thinner are drawn this wide
 };
 
 // The largest factor by which a matrix stretches a length.

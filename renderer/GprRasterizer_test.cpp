@@ -81,13 +81,17 @@ TEST(GprRasterizer, FlattensForTheDevice) {
     EXPECT_NEAR(AreaOf(mask), 2500 * std::numbers::pi, 15);
 }
 
-TEST(GprRasterizer, LinesOfWidthZeroShow) {
-    GprStrokeStyle style;
-    style.width = 0;
-    GprScanlines mask;
-    const GMatrix matrix{0.01, 0, 0, 0.01, 0, 0};
-    GprRasterizer().Stroke(Stored(Line({100, 250}, {1100, 250})), matrix, style, kArea, mask);
-    EXPECT_NEAR(AreaOf(mask), 10, 0.1);
+TEST(GprRasterizer, ThinLinesShow) {
+    const struct { double width, pixels; } cases[] = {{0, 1}, {1, 0.25}, {25, 0.25}, {50, 0.5}};
+    for (const auto& c : cases) {
+        GprStrokeStyle style;
+        style.width = c.width;
+        style.leastPixels = 0.25;
+        GprScanlines mask;
+        const GMatrix matrix{0.01, 0, 0, 0.01, 0, 0};
+        GprRasterizer().Stroke(Stored(Line({100, 250}, {1100, 250})), matrix, style, kArea, mask);
+        EXPECT_NEAR(AreaOf(mask), 10 * c.pixels, 0.1) << c.width;
+    }
 }
 
 TEST(GprRasterizer, EndsWhateverItIsGiven) {
