@@ -38,6 +38,23 @@ bool IsFinite(const GMatrix& m) {
     return std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f);
 }
 
+// Whether an outline is one rectangle with its sides along the rows and columns of pixels.
+bool IsRectangle(const std::vector<Vertex>& vertices, const GMatrix& matrix, GRect& edges) {
+    size_t count = vertices.size();
+    if (count > 0 && vertices[count - 1].command == Vertex::Close) --count;
+    if (count < 4 || count > 5 || vertices[0].command != Vertex::MoveTo) return false;
+    GPoint p[5];
+    for (size_t i = 0; i < count; ++i) {
+        if (i > 0 && vertices[i].command != Vertex::LineTo) return false;
+        p[i] = matrix.Transform(vertices[i].point);
+    }
+    if (count == 5 && !(p[4].x == p[0].x && p[4].y == p[0].y)) return false;
+    const bool upright = p[0].x == p[1].x && p[1].y == p[2].y && p[2].x == p[3].x && p[3].y == p[0].y;
+    const bool lying = p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y && p[3].x == p[0].x;
+    edges = {std::min(p[0].x, p[2].x), std::min(p[0].y, p[2].y), std::max(p[0].x, p[2].x), std::max(p[0].y, p[2].y)};
+    return upright || lying;
+}
+
 // Vertices as the stroker reads them.
 class VertexSource {
   public:
@@ -245,6 +262,10 @@ void GprRasterizer::Fill(const GprPathStorage& path, const GMatrix& matrix, bool
                          GprScanlines& out) {
     out.Clear();
     if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix)) return;
+    if (GRect edges; IsRectangle(path.GetVertices(), matrix, edges)) {
+        return out.SetRectangle({std::max<double>(edges.x0, clip.x0), std::max<double>(edges.y0, clip.y0),
+                                 std::min<double>(edges.x1, clip.x1), std::min<double>(edges.y1, clip.y1)});
+    }
     engine_->Begin(clip, evenOdd);
     for (const Vertex& vertex : path.GetVertices()) {
         if (vertex.command != Vertex::Close) {

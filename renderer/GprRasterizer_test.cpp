@@ -55,6 +55,22 @@ TEST(GprRasterizer, FillsByBothRules) {
     EXPECT_EQ(AreaOf(mask), 40);
 }
 
+// Pictures, fills and forms are usually clipped to their own outline, which must not thin them out.
+TEST(GprRasterizer, EdgesInCommonCountOnce) {
+    const GRect shape{2.5, 1.25, 4.75, 3.5}, clip{2.5, 1.25, 3.5, 9};
+    const GMatrix turned{0, 1, 1, 0, 0, 0};
+    GprRasterizer rasterizer;
+    GprScanlines a, b, common;
+    rasterizer.TransformedRectangle(shape, {}, kArea, a);
+    rasterizer.TransformedRectangle({clip.y0, clip.x0, clip.y1, clip.x1}, turned, kArea, b);
+    EXPECT_NEAR(AreaOf(a), 2.25 * 2.25, 0.01);
+    GprScanlines::Intersect(a, b, common);
+    EXPECT_NEAR(AreaOf(common), 2.25, 0.01);
+    EXPECT_EQ(common.GetBounds(), (GprPixelRect{2, 1, 4, 4}));
+    EXPECT_TRUE(a.IsFullRectangle({3, 2, 4, 3}));
+    EXPECT_FALSE(a.IsFullRectangle({2, 2, 4, 3}));
+}
+
 TEST(GprRasterizer, DrawsDashes) {
     GprStrokeStyle style;
     style.width = 2;

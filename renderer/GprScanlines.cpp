@@ -1,5 +1,7 @@
 #include "renderer/GprScanlines.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr uint32_t kFullSquared = 255 * 255;
@@ -128,6 +130,18 @@ void CombineRows(SpanCursor a, SpanCursor b, GprScanlines::RowWriter& out) {
     }
 }
 
+// The pixels that a rectangle covers in a row of which it takes the given part.
+void WriteRectangleRow(GprScanlines::RowWriter& out, const GRect& edges, const GprPixelRect& bounds, double height) {
+    const auto widthIn = [&](int32_t x) { return std::min(x + 1.0, edges.x1) - std::max<double>(x, edges.x0); };
+    const auto cover = [&](double width) { return static_cast<unsigned>(std::lround(255 * width * height)); };
+    int32_t from = bounds.x0, to = bounds.x1;
+    if (widthIn(from) < 1) out.add_cell(from, cover(widthIn(from))), ++from;
+    const bool endsInPixel = from < to && widthIn(to - 1) < 1;
+    if (endsInPixel) --to;
+    if (from < to) out.add_span(from, to - from, cover(1));
+    if (endsInPixel) out.add_cell(to, cover(widthIn(to)));
+}
+
 }  // namespace
 
 GprPixelRect GprIntersectRects(const GprPixelRect& a, const GprPixelRect& b) {
@@ -146,7 +160,7 @@ void GprScanlines::Clear() {
     spans_.clear();
     covers_.clear();
     bounds_ = {};
-    fullRectangle_ = false;
+    isRectangle_ = false;
 }
 
 void GprScanlines::UpdateBounds() {
@@ -164,14 +178,30 @@ void GprScanlines::UpdateBounds() {
 }
 
 void GprScanlines::SetFullRectangle(const GprPixelRect& area) {
+    SetRectangle({static_cast<double>(area.x0), static_cast<double>(area.y0), static_cast<double>(area.x1),
+                  static_cast<double>(area.y1)});
+}
+
+void GprScanlines::SetRectangle(const GRect& edges) {
     Clear();
-    if (area.IsEmpty()) return;
-    covers_.push_back(255);
-    spans_.push_back({area.x0, -area.Width(), 0});
-    rows_.reserve(static_cast<size_t>(area.Height()));
-    for (int32_t y = area.y0; y < area.y1; ++y) rows_.push_back({y, 0, 1});
-    bounds_ = area;
-    fullRectangle_ = true;
+    if (!(edges.x0 < edges.x1 && edges.y0 < edges.y1)) return;
+    edges_ = edges;
+    isRectangle_ = true;
+    bounds_ = {static_cast<int32_t>(std::floor(edges.x0)), static_cast<int32_t>(std::floor(edges.y0)),
+               static_cast<int32_t>(std::ceil(edges.x1)), static_cast<int32_t>(std::ceil(edges.y1))};
+    rows_.reserve(static_cast<size_t>(bounds_.Height()));
+    RowWriter writer(*this);
+    double last = 0;
+    for (int32_t y = bounds_.y0; y < bounds_.y1; ++y) {
+        const double height = std::min(y + 1.0, edges.y1) - std::max<double>(y, edges.y0);
+        if (height == last) {
+            rows_.push_back({y, rows_.back().first, rows_.back().count});
+            continue;
+        }
+        last = height;
+        WriteRectangleRow(writer, edges, bounds_, height);
+        writer.finalize(y);
+    }
 }
 
 void GprScanlines::Unite(const GprScanlines& a, const GprScanlines& b, GprScanlines& out) {
@@ -192,7 +222,10 @@ void GprScanlines::Unite(const GprScanlines& a, const GprScanlines& b, GprScanli
 
 void GprScanlines::Intersect(const GprScanlines& a, const GprScanlines& b, GprScanlines& out) {
     out.Clear();
-    if (a.fullRectangle_ && b.fullRectangle_) return out.SetFullRectangle(GprIntersectRects(a.bounds_, b.bounds_));
+    if (a.isRectangle_ && b.isRectangle_) {
+        return out.SetRectangle({std::max(a.edges_.x0, b.edges_.x0), std::max(a.edges_.y0, b.edges_.y0),
+                                 std::min(a.edges_.x1, b.edges_.x1), std::min(a.edges_.y1, b.edges_.y1)});
+    }
     RowWriter writer(out);
     auto rowB = b.rows_.begin();
     for (const Row& rowA : a.rows_) {
@@ -314,6 +347,6 @@ void GprScanlines::Downsample(int32_t factor) {
     rows_ = std::move(result.rows_);
     spans_ = std::move(result.spans_);
     covers_ = std::move(result.covers_);
-    fullRectangle_ = false;
+    isRectangle_ = false;
     bounds_ = rows_.empty() ? GprPixelRect{} : box;
 }

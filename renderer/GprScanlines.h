@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/GMatrix.h"
 #include "foundation/GRefCount.h"
 #include "raster/RessImpl.h"
 
@@ -33,6 +34,10 @@ GprPixelRect GprUniteRects(const GprPixelRect& a, const GprPixelRect& b);
 // bytes. A solid span has one cover byte for all its pixels. Rows may name the same spans, which is how a rectangle of
 // any height costs one. A row may have no spans. Rows are only ever appended, one after the other, by the row writer
 // below or by an operation that rebuilds the whole mask.
+//
+// A mask that is a rectangle knows its edges, which usually lie between pixels. Two such masks intersect by their
+// edges: the product of the covers would count an edge twice that both share, and a picture clipped to its own outline,
+// as most programs write it, would lose half of itself when it is a pixel wide.
 class GprScanlines : public GRefCount {
   public:
     struct Span {
@@ -57,11 +62,16 @@ class GprScanlines : public GRefCount {
     const uint8_t* GetCovers(const Span& span) const { return covers_.data() + span.covers; }
 
     // True when every pixel of the rectangle has full coverage, as far as one look can tell.
-    bool IsFullRectangle(const GprPixelRect& area) const { return fullRectangle_ && bounds_.Contains(area); }
+    bool IsFullRectangle(const GprPixelRect& area) const {
+        return isRectangle_ && edges_.x0 <= area.x0 && edges_.y0 <= area.y0 && edges_.x1 >= area.x1 &&
+               edges_.y1 >= area.y1;
+    }
 
     void Clear();
     void UpdateBounds();
     void SetFullRectangle(const GprPixelRect& area);
+    // The edges lie within the range of pixels.
+    void SetRectangle(const GRect& edges);
 
     // Each rebuilds `out`, which is none of the inputs.
     static void Unite(const GprScanlines& a, const GprScanlines& b, GprScanlines& out);
@@ -104,7 +114,8 @@ class GprScanlines : public GRefCount {
     std::vector<Span> spans_;
     std::vector<uint8_t> covers_;
     GprPixelRect bounds_;
-    bool fullRectangle_ = false;
+    GRect edges_;  // of a rectangle
+    bool isRectangle_ = false;
 };
 
 using GprMask = GSharedObject<GprScanlines>;
