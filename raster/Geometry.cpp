@@ -116,9 +116,11 @@ bool CubicBezier::HullOverlaps(const LineSegment& segment) const {
            top < std::max(segment.y0, segment.y1) && std::min(segment.y0, segment.y1) < bottom;
 }
 
-// Newton's method: the tangent's crossing with the line gives the next parameter.
+// Newton's method: the tangent's crossing with the line gives the next parameter. It may overshoot an end once, so that
+// a crossing right there is found.
 double CubicBezier::FindLineCrossing(const LineSegment& line, double start) const {
     double t = start;
+    bool hasOvershot = false;
     for (int i = 0; i < 11; ++i) {
         const Point at = PointAt(t);
         const double s = 1 - t;
@@ -130,7 +132,10 @@ double CubicBezier::FindLineCrossing(const LineSegment& line, double start) cons
         const double step = tangent.LineParameter(line);
         if (NearlyEqual(step, 0)) return t;
         t += std::clamp(step, -1.0, 1.0) / 3;
-        if (!(t >= 0 && t <= 1)) return kNoHit;
+        if (t >= 0 && t <= 1) continue;
+        if (hasOvershot) return kNoHit;
+        hasOvershot = true;
+        t = std::clamp(t, 0.0, 1.0);
     }
     return kNoHit;
 }
@@ -144,8 +149,10 @@ int32_t CubicBezier::LineCrossings(const LineSegment& line, double (&parameters)
         if (!halves[half].HullOverlaps(line)) continue;
         const auto [first, second] =
             std::minmax({halves[half].FindLineCrossing(line, 1.0 / 3), halves[half].FindLineCrossing(line, 2.0 / 3)});
-        if (first != kNoHit) parameters[count++] = first / 2 + half * 0.5;
-        if (second != kNoHit && !NearlyEqual(first, second)) parameters[count++] = second / 2 + half * 0.5;
+        for (const double found : {first, second}) {
+            const double t = found / 2 + half * 0.5;
+            if (found != kNoHit && (count == 0 || !NearlyEqual(parameters[count - 1], t))) parameters[count++] = t;
+        }
     }
     return count;
 }
