@@ -5,13 +5,13 @@
 #include "foundation/GPair.h"
 #include "foundation/GSignal.h"
 #include "model/content/GOProcessingContext.h"
+#include "model/document/GODocumentImp.h"
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOException.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GOPage.h"
-#include "model/document/GOPageTree.h"
 #include "pdf/objects/GADocMessages.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/GAUndoManager.h"
 #include "visitors/GOVisitGuard.h"
 
 // How many GODocuments stand over each GADoc.
@@ -48,7 +48,8 @@ class GODocument::Listener : public GReceiver<GADoc>,
         GReceiver<GADocDidSaveMessage>::Subscribe(GASignalDidSave);
         for (int32_t id : {720, 721, 700, 702, 701, 703, 707}) GReceiver<GADoc>::Subscribe(id);
         for (int32_t id : {737, 738}) GReceiver<GPair<GADoc, long>>::Subscribe(id);
-        for (int32_t id : {712, 714, 713, 715}) GReceiver<GADocInsertPagesMessage>::Subscribe(id);
+        for (int32_t id : {int32_t(GASignalWillInsertPages), 714, int32_t(GASignalDidInsertPages), 715})
+            GReceiver<GADocInsertPagesMessage>::Subscribe(id);
         for (int32_t id : {719, 716}) GReceiver<GADocDeletePagesMessage>::Subscribe(id);
         GReceiver<GADocDidChangePagesMessage>::Subscribe(722);
         for (int32_t id : {717, 718}) GReceiver<GADocReplacePagesMessage>::Subscribe(id);
@@ -76,7 +77,10 @@ class GODocument::Listener : public GReceiver<GADoc>,
         if (IsOurs(message.doc)) AfterChange();
     }
     void OnMessage(int32_t id, const GADocInsertPagesMessage& message) override {
-        if (IsOurs(message.doc)) id == 712 || id == 714 ? BeforeChange() : AfterChange();
+        if (!IsOurs(message.doc)) return;
+        const bool isAhead = id == GASignalWillInsertPages || id == 714;
+        if (document_.isImporting_) return Announce(isAhead ? GOSignalDocumentWillChange : GOSignalDocumentDidChange);
+        isAhead ? BeforeChange() : AfterChange();
     }
     void OnMessage(int32_t id, const GADocDeletePagesMessage& message) override {
         if (IsOurs(message.doc)) id == 719 ? BeforeChange() : AfterChange();
@@ -175,92 +179,12 @@ void GODocument::ResetDerivedState(bool releaseObjects) {
     if (releaseObjects && GOObjectFactory::Get()) GOObjectFactory::Get()->ReleaseDocumentObjects(doc_);
 }
 
-int32_t GODocument::GetPageCount() {
-    if (pageCount_ < 0) {
-        pageCount_ = doc_.GetCatalog().GetDict(GNameKey("Pages")).GetNumber(GNameKey("Count")).GetInt();
-    }
-    return pageCount_;
+int32_t GODocument::BeginUndoStep() {
+    return doc_.GetUndoManager().BeginStep();
 }
-
-// With a map, a page that nobody holds may still have no other place than the cache.
-void GODocument::PurgePageCache() {
-    if (indexMap_) return;
-    for (auto entry = pages_.begin(); entry != pages_.end();) {
-        if (entry->second->GetRefCount() > 1) {
-            ++entry;
-            continue;
-        }
-        const GSharedObject<GOPage> page = entry->second;
-        entry = pages_.erase(entry);
-        page->NotifyChanged();
-    }
+void GODocument::Undo(int32_t step) {
+    doc_.GetUndoManager().UndoTo(step);
 }
-
-GSharedObject<GOPage> GODocument::GetPage(int32_t index) {
-    if (auto cached = pages_.find(index); cached != pages_.end()) return cached->second;
-    try {
-        PurgePageCache();
-        const GADict root = doc_.GetCatalog().GetDict(GNameKey("Pages"));
-        const GADict dict = GOFindPageInTree(root, indexMap_ ? indexMap_->ToPDFIndex(index) : index);
-        if (dict.IsSet()) return pages_[index] = new GOPage(*this, dict, index);
-    } catch (const GAException&) {
-    }
-    throw GOSimpleException(kGOPageNotAcquired);
-}
-
-int32_t GODocument::GetKeyOfPDFIndex(int32_t pdfIndex) const {
-    const int32_t index = indexMap_ ? indexMap_->ToDocumentIndex(pdfIndex) : pdfIndex;
-    return index < 0 ? ~pdfIndex : index;
-}
-
-GSharedObject<GOPage> GODocument::GetPageForDestination(const GAObject& destination) {
-    GAObject target = destination;
-    if (target.GetType() != GAType::Array) target = FindNamedDestination(destination);
-    if (target.GetType() == GAType::Dict) target = target.ToDict().Get(GNameKey("D"));
-    if (target.GetType() != GAType::Array) return nullptr;
-    const GAObject page = target.ToArray().Get(0);
-    if (page.GetType() != GAType::Dict) return nullptr;
-
-    const int32_t key = GetKeyOfPDFIndex(GOCountPagesBefore(page.ToDict()));
-    if (auto cached = pages_.find(key); cached != pages_.end() && cached->second->GetPageDict() == page) {
-        return cached->second;
-    }
-    return pages_[key] = new GOPage(*this, page.ToDict(), key);
-}
-
-// Names stand in the catalog's own dictionary, strings in a tree; both ways came with versions that files don't keep
-// to.
-GAObject GODocument::FindNamedDestination(const GAObject& name) const {
-    const GADict catalog = doc_.GetCatalog();
-    const GNameKey destinations("Dests");
-    if (name.GetType() == GAType::Name) {
-        const GAObject dict = catalog.Get(destinations);
-        return dict.GetType() == GAType::Dict ? dict.ToDict().Get(name.ToName().GetKey()) : GANull();
-    }
-    const GAObject names = catalog.Get(GNameKey("Names"));
-    if (name.GetType() != GAType::String || names.GetType() != GAType::Dict) return GANull();
-    return GOFindInNameTree(names.ToDict().Get(destinations), name.ToString().GetBytes());
-}
-
-template <class NewKey>
-void GODocument::RekeyPages(NewKey&& newKey) {
-    PageCache rekeyed;
-    for (auto& [key, page] : pages_) {
-        const int32_t changed = newKey(key);
-        page->SetIndex(changed);
-        rekeyed[changed] = page;
-    }
-    pages_.swap(rekeyed);
-}
-
-void GODocument::SetPageIndexMap(const GOPageIndexMap* map) {
-    if (map == indexMap_) return;
-    if (indexMap_) {
-        RekeyPages([this](int32_t key) {
-            const int32_t pdfIndex = key < 0 ? ~key : indexMap_->ToPDFIndex(key);
-            return pdfIndex < 0 ? ~key : pdfIndex;
-        });
-    }
-    indexMap_ = map;
-    if (indexMap_) RekeyPages([this](int32_t pdfIndex) { return GetKeyOfPDFIndex(pdfIndex); });
+void GODocument::Redo(int32_t step) {
+    doc_.GetUndoManager().RedoTo(step);
 }

@@ -9,8 +9,11 @@
 #include "pdf/objects/GADict.h"
 #include "pdf/objects/GADoc.h"
 
+class GFileType;
+class GODocumentImp;
 class GOPage;
 class GPathName;
+struct GRect;
 
 // Document indices, which callers use, against places in the page tree. Negative where there is none.
 class GOPageIndexMap {
@@ -50,16 +53,41 @@ class GODocument : public GOObject {
 
     const GADoc& GetGADoc() const { return doc_; }
     const GPathName& GetPathName() const { return doc_.GetPathName(); }
+    const GFileType* GetPathAttributes() const { return doc_.GetPathAttributes(); }
+    bool SetPathAttributes(const GFileType& type) { return doc_.SetPathAttributes(type); }
 
     // Throws 1119000 when there is no such page.
     GSharedObject<GOPage> GetPage(int32_t index);
     // As the file declares it.
     int32_t GetPageCount();
+    void RefreshPageCount();
     // The destination is an array, a name or a string. Null when it leads to no page.
     GSharedObject<GOPage> GetPageForDestination(const GAObject& destination);
     // Borrowed. Null: document indices are places in the page tree.
     void SetPageIndexMap(const GOPageIndexMap* map);
     const GOPageIndexMap* GetPageIndexMap() const { return indexMap_; }
+    int32_t ToPDFIndex(int32_t index) const { return indexMap_ ? indexMap_->ToPDFIndex(index) : index; }
+    // A page object of its own, by place in the page tree; null when there is none.
+    GSharedObject<GOPage> LoadPage(int32_t pdfIndex);
+
+    // These throw 1122100 when the document doesn't permit it, before anything is changed or told; 1119001 and 1119003
+    // when it failed. Indices are those that the new pages get; one past the end appends.
+    void DeletePage(int32_t index);
+    void InsertNewPage(int32_t index, const GRect& mediaBox);
+    // A page of this document that was removed, or a clone. Pages of other documents are imported.
+    void InsertPage(int32_t index, const GSharedObject<GOPage>& page);
+    // As many of count pages as the source has from first on, with all they need.
+    void ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count);
+
+    // Gives pages what they inherit, so that they may move. Mends what is wrong in the tree on the way.
+    void PushDownInheritedAttributes();
+    // What a new document still lacks before pages can be inserted.
+    void EnsureCatalogStructure();
+
+    // Begins a step that Undo and Redo lead to; see GAUndoManager.
+    int32_t BeginUndoStep();
+    void Undo(int32_t step);
+    void Redo(int32_t step);
 
     // Throws 1122100 or 1122101 unless the document permits all of what is asked, a sum of GOPermission.
     void CheckPermissions(int32_t asked) const;
@@ -68,8 +96,12 @@ class GODocument : public GOObject {
     class Listener;
     using PageCache = std::map<int32_t, GSharedObject<GOPage>>;
 
+    GODocumentImp& GetImp();
     void PurgePageCache();
     int32_t GetKeyOfPDFIndex(int32_t pdfIndex) const;
+    int32_t GetInsertionPoint(int32_t index) const;
+    void RekeyAfterInsertion(int32_t index, int32_t pdfIndex, int32_t count);
+    void RekeyAfterDeletion(int32_t index, int32_t pdfIndex);
     GAObject FindNamedDestination(const GAObject& name) const;
     template <class NewKey>
     void RekeyPages(NewKey&& newKey);
@@ -82,5 +114,8 @@ class GODocument : public GOObject {
     const GOPageIndexMap* indexMap_ = nullptr;
     // By document index; pages without one by the complement of their place in the page tree.
     PageCache pages_;
+    // Its own messages about inserted pages then tell it nothing new.
+    bool isImporting_ = false;
+    std::unique_ptr<GODocumentImp> imp_;
     std::unique_ptr<Listener> listener_;
 };

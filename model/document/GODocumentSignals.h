@@ -4,7 +4,12 @@
 
 // What the object model tells of its documents.
 enum GODocumentSignal : int32_t {
-    // GPair<GODocument*, long>: the document and a page index. Around a change that the PDF layer reports.
+    // GPair<GODocument*, long>: the document and a page index.
+    GOSignalWillDeletePage = 301,
+    GOSignalDidDeletePage = 302,
+    GOSignalWillInsertPage = 303,
+    GOSignalDidInsertPage = 304,
+    // The same, around a change that the PDF layer reports.
     GOSignalPageWillChange = 305,
     GOSignalPageDidChange = 306,
     // GODocument*.

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "colour/spaces/GOColorSpaceResource.h"
 #include "foundation/GException.h"
 #include "foundation/GSignal.h"
 #include "model/content/GOExtGStateResource.h"
+#include "model/document/GOObjectFactory.h"
 #include "model/document/GOResourceManager.h"
 #include "model/document/GTestDocument.h"
 #include "pdf/objects/GADocMessages.h"
+#include "pdf/objects/GAValues.h"
 
 namespace {
 
@@ -155,6 +158,29 @@ TEST(GOResourceManagerTest, PassesOverBrokenDefaultSpaces) {
             GMakePageText("1 0 0 rg 0 0 1 1 re f", "/ColorSpace << /DefaultRGB " + std::string(space) + " >>"));
         EXPECT_NE(GPrintPage(*document).find("fill DeviceRGB 1 0 0"), std::string::npos) << space;
     }
+}
+
+TEST(GOResourceManagerTest, NamesResources) {
+    GTestDocument document(
+        GMakePageText("", "/ExtGState << /GS1 10 0 R /GS2 7 /GS3 7 >>", "10 0 obj << /LW 3 >> endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOResourceManager& resources = *page->GetResourceManager();
+    GOExtGStateResource& known = *resources.GetExtGState("GS1");
+    EXPECT_EQ(resources.GetResourceName(known), "GS1");
+
+    const auto makeState = [&](double width) {
+        GOExtGStateResource* state = resources.CreateExtGState();
+        state->GetPDFObject().ToDict().Put(GNameKey("LW"), GANumber(document->GetGADoc(), width, GAStorage::Direct));
+        return state;
+    };
+    // 1 is taken, and so are 2 and 3; numbers behind all names are free.
+    const GSharedObject<GOExtGStateResource> first = makeState(8), second = makeState(9);
+    EXPECT_EQ(resources.GetResourceName(*first), "GS4");
+    EXPECT_EQ(resources.GetResourceName(*second), "GS6");
+    EXPECT_EQ(resources.GetResourceName(*makeState(8)), "GS4");
+    EXPECT_EQ(resources.GetExtGState("GS6"), second.Get());
+    EXPECT_EQ(resources.GetResourceName(*GOObjectFactory::Get()->GetDeviceRGB()), "CS1");
+    EXPECT_EQ(resources.GetColorSpace("CS1", true, true)->GetComponentCount(), 3);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "model/content/GOTextImp.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
+#include "model/document/GOObjectImpFactory.h"
 #include "model/resources/GOFontManager.h"
 #include "pdf/objects/GAObjectLayer.h"
 #include "visitors/GOVOutputIntentCache.h"
@@ -20,6 +21,7 @@ static void StopAll() {
     GODocument::SetDefault(nullptr);
     GOGraphicsState::DestroyDefault();
     GOObjectFactory::Set(nullptr);
+    GOObjectImpFactory::Set(nullptr);
     GOICC2GCICCSpaceMap::Destroy();
     GOVOutputIntentCache::Destroy();
     GOProcessingContext::Terminate();

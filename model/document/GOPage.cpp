@@ -18,6 +18,7 @@
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOException.h"
 #include "model/document/GOObjectFactory.h"
+#include "model/document/GOPageImp.h"
 #include "model/document/GOPageTree.h"
 #include "model/document/GOResourceManager.h"
 #include "model/interactive/GOAnnotation.h"
@@ -28,6 +29,19 @@ GOPage::GOPage(GODocument& document, const GADict& dict, int32_t index)
     : index_(index), dict_(dict), document_(document) {
     UpdateDefaultColorSpaces();
 }
+
+static GADict MakeBlankPage(const GADoc& doc, const GRect& mediaBox) {
+    const GADict dict(doc, GAStorage::Indirect);
+    const GAArray box(doc, GAStorage::Direct);
+    box.SetRect(mediaBox);
+    dict.Put(GNameKey("Type"), GAName(doc, GNameKey("Page"), GAStorage::Direct));
+    dict.Put(GNameKey("Resources"), GADict(doc, GAStorage::Direct));
+    dict.Put(GOPage::GetBoxKey(GOBox::Media), box);
+    return dict;
+}
+
+GOPage::GOPage(GODocument& document, const GRect& mediaBox)
+    : GOPage(document, MakeBlankPage(document.GetGADoc(), mediaBox), -1) {}
 
 GOPage::GOPage(const GOPage& source, GOCloneStrategy& strategy)
     : GOObject(source),
@@ -51,9 +65,9 @@ int32_t GOPage::GetIndex() const {
 
 // The null object unless the page is in that mode and keeps the entry there.
 GAObject GOPage::GetViewModeEntry(const char* mode, const char* key) const {
-    const GAObject modes = dict_.Get(GNameKey("TQVM:ViewModeSupport"));
-    if (modes.GetType() != GAType::Dict || !modes.ToDict().Has(GNameKey(mode))) return {};
-    return modes.ToDict().Get(GNameKey(key));
+    const GADict modes = GetViewModeDict();
+    if (!modes.IsSet() || !modes.Has(GNameKey(mode))) return {};
+    return modes.Get(GNameKey(key));
 }
 
 // A box that isn't four numbers counts as absent.
@@ -67,34 +81,44 @@ static bool ReadRect(const GAObject& value, GRect& rect) {
     }
 }
 
-static const char* GetBoxKey(GOBox box) {
+const GNameKey& GOPage::GetBoxKey(GOBox box) {
+    static const GNameKey media("MediaBox"), crop("CropBox"), art("ArtBox"), trim("TrimBox"), bleed("BleedBox");
     switch (box) {
         case GOBox::Crop:
-            return "CropBox";
+            return crop;
         case GOBox::Art:
-            return "ArtBox";
+            return art;
         case GOBox::Trim:
-            return "TrimBox";
+            return trim;
         case GOBox::Bleed:
-            return "BleedBox";
+            return bleed;
         default:
-            return "MediaBox";
+            return media;
     }
+}
+
+static bool IsInherited(GOBox box) {
+    return box == GOBox::Media || box == GOBox::Crop;
+}
+
+bool GOPage::HasBoxInTree(GOBox box) const {
+    const GNameKey& key = GetBoxKey(box);
+    if (!IsInherited(box)) return dict_.Get(key).GetType() == GAType::Array;
+    return GOFindInheritedEntry(dict_, key, GAType::Array).GetType() == GAType::Array;
 }
 
 // Only the media box and the crop box are inherited. What is missing is taken to be as large as the next larger box.
 GRect GOPage::ReadBox(GOBox box) const {
-    const GNameKey key(GetBoxKey(box));
-    const bool isInherited = box == GOBox::Media || box == GOBox::Crop;
+    const GNameKey& key = GetBoxKey(box);
     GRect rect;
     GADict node = dict_;
     for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
         if (ReadRect(node.Get(key), rect)) return rect;
-        if (!isInherited) break;
+        if (!IsInherited(box)) break;
         node = GOGetPageTreeParent(node);
     }
     if (box == GOBox::Media) return {};
-    return GetBox(box == GOBox::Crop ? GOBox::Media : GOBox::Crop, false, GOPageSpace::User);
+    return GetBox(GOPageBoxFallback().GetFallback(box), false, GOPageSpace::User);
 }
 
 GRect GOPage::GetBox(GOBox box, bool clipToMediaBox, GOPageSpace space) const {

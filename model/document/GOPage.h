@@ -15,10 +15,31 @@ class GAStream;
 class GOAnnotation;
 class GODocument;
 class GOPageContent;
+class GOPageImp;
 
 enum class GOBox : int32_t { Media = 1, Crop, Art, Trim, Bleed };
 // User space is that of the page's content; page space is turned and scaled as the page is shown.
 enum class GOPageSpace : int32_t { User = 1, Page = 2 };
+
+// What stands in for a missing box.
+struct GOPageBoxFallback {
+    GOBox crop = GOBox::Media, art = GOBox::Crop, bleed = GOBox::Crop, trim = GOBox::Crop;
+
+    constexpr GOBox GetFallback(GOBox missing) const {
+        switch (missing) {
+            case GOBox::Crop:
+                return crop;
+            case GOBox::Art:
+                return art;
+            case GOBox::Trim:
+                return trim;
+            case GOBox::Bleed:
+                return bleed;
+            default:
+                return GOBox::Media;
+        }
+    }
+};
 
 // One page dictionary of a document. What is derived from it is made on first use and kept: resources, content,
 // annotations.
@@ -28,6 +49,8 @@ enum class GOPageSpace : int32_t { User = 1, Page = 2 };
 class GOPage : public GOObject, public GRefCount, public GOContainer, public GOTransparencyGroup {
   public:
     GOPage(GODocument& document, const GADict& dict, int32_t index);
+    // A blank page, which belongs to no place in the document yet.
+    GOPage(GODocument& document, const GRect& mediaBox);
     // A clone stands over the same dictionary, and belongs to no place in the document yet.
     GOPage(const GOPage& source, GOCloneStrategy& strategy);
     ~GOPage() override;
@@ -46,6 +69,9 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
 
     // All zero when there is no such box and none to take its place.
     GRect GetBox(GOBox box, bool clipToMediaBox, GOPageSpace space) const;
+    static const GNameKey& GetBoxKey(GOBox box);
+    // Whether the page has the box itself or, if it is one that is inherited, from above.
+    bool HasBoxInTree(GOBox box) const;
     // From user space to page space.
     GMatrix GetPageMatrix() const;
     double GetUserUnit() const;
@@ -70,11 +96,34 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
 
     // Read on first use. What is no annotation is left out.
     GArray<std::unique_ptr<GOAnnotation>>& GetAnnotations();
+    void AddAnnotation(std::unique_ptr<GOAnnotation> annotation);
+    // The annotation goes with it when it is the page's own object. False when the page had no such one.
+    bool RemoveAnnotation(GOAnnotation& annotation);
+
+    // Changes of boxes and rotation. Annotations go through the page.
+    GOPageImp& GetImp();
+    // Gives the page a dictionary of its own when another page has the same.
+    void CopyPageDict();
+    // Takes the page out of the articles that run through it.
+    void UnlinkBeads();
+
+    // Another crop box for other viewers; for this object the page keeps the one it had. Like its opposite, this is no
+    // change of the document: it can't be undone, and doesn't ask for a save.
+    void SetAltCropBox(const GRect& rect);
+    void RestoreCropBox();
+    // Takes back contents that were written for other viewers.
+    void RestoreContents();
 
     // Sends signal 314 with the page.
     void NotifyChanged();
 
   private:
+    // Whether the page has the box as this object sees it.
+    bool HasBox(GOBox box) const;
+    // Not set when the page is in no viewing mode.
+    GADict GetViewModeDict() const;
+    GADict GetOrCreateViewModeDict();
+    void RemoveEmptyViewModeDict();
     GAObject GetViewModeEntry(const char* mode, const char* key) const;
     GRect ReadBox(GOBox box) const;
     GADict GetGroupDict() const;
@@ -90,6 +139,7 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     int32_t index_;
     GADict dict_;
     GODocument& document_;
+    std::unique_ptr<GOPageImp> imp_;
     std::unique_ptr<GOResourceManager> resources_;
     std::unique_ptr<GOPageContent> content_;
     GSharedObject<GOColorSpaceResource> blendColorSpace_;

@@ -1,6 +1,7 @@
 #include "model/document/GOResourceManager.h"
 
 #include <algorithm>
+#include <string>
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOTilingColorSpace.h"
@@ -14,11 +15,14 @@
 #include "pdf/objects/GAUndoManager.h"
 #include "pdf/objects/GAValues.h"
 
-// What the entries of one category of a resources dictionary must be, and the failure when there is none.
+// What the entries of one category of a resources dictionary must be, the failure when there is none, what the
+// resources are, and how the names of new ones begin.
 struct GOResourceManager::Category {
     GNameKey key;
     int32_t types;
     int32_t missing;
+    GOType kind;
+    const char* prefix;
 };
 
 const GOResourceManager::Category& GOResourceManager::GetCategory(CategoryIndex index) {
@@ -26,13 +30,13 @@ const GOResourceManager::Category& GOResourceManager::GetCategory(CategoryIndex 
     constexpr int32_t stream = int32_t(GAType::Stream);
     constexpr int32_t any = ~int32_t(GAType::Null);
     static const Category categories[kCategoryCount] = {
-        {GNameKey("ExtGState"), dict, kGOExtGStateMissing},
-        {GNameKey("ColorSpace"), any, kGOColorSpaceMissing},
-        {GNameKey("XObject"), stream, kGOXObjectMissing},
-        {GNameKey("Font"), dict, kGOFontMissing},
-        {GNameKey("Properties"), dict, kGOPropertiesMissing},
-        {GNameKey("Shading"), dict | stream, kGOShadingMissing},
-        {GNameKey("Pattern"), dict | stream, kGOPatternMissing},
+        {GNameKey("ExtGState"), dict, kGOExtGStateMissing, GOType::ExtGStateResource, "GS"},
+        {GNameKey("ColorSpace"), any, kGOColorSpaceMissing, GOType::ColorSpaceResource, "CS"},
+        {GNameKey("XObject"), stream, kGOXObjectMissing, GOType::XObjectResource, "X"},
+        {GNameKey("Font"), dict, kGOFontMissing, GOType::FontResource, "F"},
+        {GNameKey("Properties"), dict, kGOPropertiesMissing, GOType::PropertiesResource, "Prop"},
+        {GNameKey("Shading"), dict | stream, kGOShadingMissing, GOType::ShadingResource, "Sh"},
+        {GNameKey("Pattern"), dict | stream, kGOPatternMissing, GOType::PatternResource, "Pa"},
     };
     return categories[index];
 }
@@ -81,6 +85,7 @@ GAObject GOResourceManager::Find(CategoryIndex index, const GBuffer& name) {
     const GAObject entry = GetEntry(index, name);
     if (int32_t(entry.GetType()) & category.types) {
         cache_[index].emplace(name, entry);
+        objectNames_.insert_or_assign(entry, name);
         return entry;
     }
     if (!parent_) throw GOSimpleException(category.missing);
@@ -141,7 +146,10 @@ GOColorSpaceResource* GOResourceManager::GetColorSpace(const GBuffer& name, bool
     }
     GOColorSpaceResource* space = factory.GetColorSpace(entry);
     if (!space && required) throw GOSimpleException(kGOColorSpaceMissing);
-    if (space) cache.emplace(name, entry);
+    if (space) {
+        cache.emplace(name, entry);
+        objectNames_.insert_or_assign(space->GetPDFObject(), name);
+    }
     return space;
 }
 
@@ -218,23 +226,95 @@ void GOResourceManager::SetDefaultCMYK(GOColorSpaceResource* space) {
 
 void GOResourceManager::SetDefaultSpace(const char* name, GOColorSpaceResource* space) {
     const GBuffer key = GBuffer::Borrow(name);
-    cache_[kColorSpace].erase(key);
-
-    const GNameKey& category = GetCategory(kColorSpace).key;
+    auto& cache = cache_[kColorSpace];
+    if (const auto old = cache.find(key); old != cache.end()) {
+        objectNames_.erase(old->second);
+        cache.erase(old);
+    }
     if (!space) {
         if (!resources_.IsSet()) return;
-        const GAObject entries = resources_.Get(category);
+        const GAObject entries = resources_.Get(GetCategory(kColorSpace).key);
         if (entries.GetType() == GAType::Dict) entries.ToDict().Remove(GNameKey(key));
         return;
     }
-    cache_[kColorSpace].emplace(key, space->GetPDFObject());
+    cache.emplace(key, space->GetPDFObject());
+    EnsureCategoryDict(kColorSpace).Put(GNameKey(key), space->GetPDFObject());
+}
+
+GADict GOResourceManager::EnsureCategoryDict(CategoryIndex index) {
     const GADict& resources = EnsureResourcesDict();
-    GAObject entries = resources.Get(category);
-    if (entries.GetType() != GAType::Dict) {
-        entries = GADict(resources.GetDoc(), GAStorage::Direct);
-        resources.Put(category, entries);
+    const GNameKey& key = GetCategory(index).key;
+    if (const GAObject entries = resources.Get(key); entries.GetType() == GAType::Dict) return entries.ToDict();
+    const GADict entries(resources.GetDoc(), GAStorage::Direct);
+    resources.Put(key, entries);
+    return entries;
+}
+
+GBuffer GOResourceManager::GetResourceName(GOResource& resource) {
+    GBuffer escaped;
+    GAName::Escape(GetOrAddName(resource), escaped);
+    return escaped;
+}
+
+// Patterns are colour spaces too, and come first.
+const GBuffer& GOResourceManager::GetOrAddName(GOResource& resource) {
+    if (const auto known = objectNames_.find(resource.GetPDFObject()); known != objectNames_.end()) {
+        return known->second;
     }
-    entries.ToDict().Put(GNameKey(key), space->GetPDFObject());
+    for (CategoryIndex index : {kPattern, kColorSpace, kExtGState, kFont, kXObject, kShading, kProperties}) {
+        if (!resource.IsKindOf(GetCategory(index).kind)) continue;
+        const GAObject equal = index == kExtGState ? FindEquivalentExtGState(resource.GetPDFObject()) : GAObject();
+        return equal.IsSet() ? objectNames_.at(equal) : AddResource(resource, index);
+    }
+    throw GOSimpleException(kGOUnknownResourceType);
+}
+
+GAObject GOResourceManager::FindEquivalentExtGState(const GAObject& state) const {
+    for (const auto& [name, known] : cache_[kExtGState]) {
+        if (known.IsEquivalent(state)) return known;
+    }
+    return {};
+}
+
+// Names are numbered. Where many are taken, trying a number behind all of them saves most of the search.
+const GBuffer& GOResourceManager::AddResource(GOResource& resource, CategoryIndex index) {
+    const GADict entries = EnsureCategoryDict(index);
+    const int32_t count = entries.GetCount();
+    const auto makeName = [&](int64_t number) { return GBuffer(GetCategory(index).prefix + std::to_string(number)); };
+    int32_t& number = nameCounters_[index];
+    GBuffer name;
+    do {
+        name = makeName(++number);
+        if (entries.Has(GNameKey(name))) name = makeName(int64_t(number) + count);
+    } while (entries.Has(GNameKey(name)));
+
+    if (GAObject object = resource.GetPDFObject(); object.CopyToDoc(doc_, false)) resource.ReplacePDFObject(object);
+    const GAObject& object = resource.GetPDFObject();
+    entries.Put(GNameKey(name), object);
+    cache_[index].insert_or_assign(name, object);
+    return objectNames_.insert_or_assign(object, name).first->second;
+}
+
+GOExtGStateResource* GOResourceManager::CreateExtGState() {
+    GADict state;
+    try {
+        state = GADict(doc_, GAStorage::Indirect);
+        state.Put(GNameKey("Type"), GAName(doc_, GetCategory(kExtGState).key, GAStorage::Direct));
+    } catch (const GAException&) {
+        throw GOSimpleException(kGOExtGStateNotCreated);
+    }
+    return GOObjectFactory::Get()->GetExtGStateResource(state);
+}
+
+void GOResourceManager::ReadResources(const GADict& resources) {
+    for (int32_t i = 0; i < kCategoryCount; ++i) {
+        const GNameKey& key = GetCategory(CategoryIndex(i)).key;
+        GAObject entries = resources.Get(key);
+        if (entries.GetType() != GAType::Dict) continue;
+        GAShallowCloneStrategy sharing;
+        entries.Clone(sharing, doc_);
+        EnsureResourcesDict().Put(key, entries);
+    }
 }
 
 void GOResourceManager::SetResourcesDict(const GADict& resources) {
@@ -242,6 +322,7 @@ void GOResourceManager::SetResourcesDict(const GADict& resources) {
     changed_ = false;
     patternSpace_ = nullptr;
     for (auto& cache : cache_) cache.clear();
+    objectNames_.clear();
 }
 
 // A content without resources of its own begins with those it inherited.

@@ -69,10 +69,18 @@ class GOResourceManager {
     void SetDefaultRGB(GOColorSpaceResource* space);
     void SetDefaultCMYK(GOColorSpaceResource* space);
 
+    // The name of the resource in this dictionary, as content writes it but for the slash. One that isn't there yet is
+    // added; a graphics state equal to one that is there goes by the name of that.
+    GBuffer GetResourceName(GOResource& resource);
+    // A new graphics state without entries, for the caller to fill and then to name.
+    GOExtGStateResource* CreateExtGState();
+
     GADoc GetDocument() const { return doc_; }
     const GADict& GetResourcesDict() const { return resources_; }
     void SetResourcesDict(const GADict& resources);
     const GADict& EnsureResourcesDict();
+    // Takes over the names of another dictionary in place of those of the same categories here.
+    void ReadResources(const GADict& resources);
     // Whether the dictionary is a new one that the owner has yet to store.
     bool IsChanged() const { return changed_; }
     void ClearChanged() { changed_ = false; }
@@ -93,11 +101,19 @@ class GOResourceManager {
     // The null object when this dictionary has no such entry.
     GAObject GetEntry(CategoryIndex index, const GBuffer& name) const;
     GAObject Find(CategoryIndex index, const GBuffer& name);
+    const GBuffer& GetOrAddName(GOResource& resource);
+    const GBuffer& AddResource(GOResource& resource, CategoryIndex index);
+    GADict EnsureCategoryDict(CategoryIndex index);
+    // Not set when there is none.
+    GAObject FindEquivalentExtGState(const GAObject& state) const;
     GOColorSpaceResource* GetDefaultSpace(const char* name, int32_t componentCount);
     void SetDefaultSpace(const char* name, GOColorSpaceResource* space);
     void SetParentPointer(GOResourceManager* parent);
 
     std::array<std::unordered_map<GBuffer, GAObject, NameHash>, kCategoryCount> cache_;
+    // Of what was looked up or added here.
+    std::unordered_map<GAObject, GBuffer, GAObjectIdentityHash> objectNames_;
+    std::array<int32_t, kCategoryCount> nameCounters_{};
     GADict resources_;
     GADoc doc_;
     bool changed_ = false;

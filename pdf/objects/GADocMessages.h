@@ -22,6 +22,9 @@ enum GADocSignal : int32_t {
     // GADoc.
     GASignalWillClose = 707,
     GASignalDidClose = 708,
+    // GADocInsertPagesMessage.
+    GASignalWillInsertPages = 712,
+    GASignalDidInsertPages = 713,
     // GPair<GADoc, unsigned long>: the document and the identifier of an undo step that was dropped.
     GASignalUndoStepDropped = 743,
 };

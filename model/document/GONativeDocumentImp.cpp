@@ -1,0 +1,209 @@
+#include "model/document/GONativeDocumentImp.h"
+
+#include <vector>
+
+#include "foundation/GGuards.h"
+#include "foundation/GMatrix.h"
+#include "model/document/GODocument.h"
+#include "model/document/GOPage.h"
+#include "model/document/GOPageTree.h"
+#include "pdf/objects/GACloneStrategy.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/GAValues.h"
+
+namespace {
+
+constexpr int32_t kMaxKids = 10;
+constexpr int32_t kMovedKids = 5;
+
+struct Keys {
+    GNameKey type{"Type"}, kids{"Kids"}, count{"Count"}, parent{"Parent"}, pages{"Pages"};
+};
+
+const Keys& GetKeys() {
+    static const Keys keys;
+    return keys;
+}
+
+void PutCount(const GADict& node, int32_t count) {
+    node.Put(GetKeys().count, GANumber(node.GetDoc(), count, GAStorage::Direct));
+}
+
+int32_t CountPages(const GADict& kid) {
+    return GOIsPage(kid) ? 1 : GOGetDeclaredPageCount(kid);
+}
+
+GADict NewPagesNode(const GADoc& doc) {
+    const GADict node(doc, GAStorage::Indirect);
+    node.Put(GetKeys().type, GAName(doc, GetKeys().pages, GAStorage::Direct));
+    node.Put(GetKeys().kids, GAArray(doc, GAStorage::Direct));
+    return node;
+}
+
+// Whether the page was below the node.
+bool RemoveFromPagesNode(const GADict& page, const GADict& node) {
+    const GAArray kids = node.GetArray(GetKeys().kids);
+    for (int32_t i = 0; i < kids.GetCount(); ++i) {
+        const GADict kid = kids.GetDict(i);
+        if (kid != page && (GOIsPage(kid) || !RemoveFromPagesNode(page, kid))) continue;
+        if (kid == page || GOGetPageTreeKids(kid).GetCount() == 0) kids.Remove(i);
+        PutCount(node, GOGetDeclaredPageCount(node) - 1);
+        return true;
+    }
+    return false;
+}
+
+// A new node with the last kids of a node that has too many. Not set when it hasn't.
+GADict SplitPagesNode(const GADict& node) {
+    const GAArray kids = node.GetArray(GetKeys().kids);
+    if (kids.GetCount() <= kMaxKids) return {};
+    const GADict sibling = NewPagesNode(node.GetDoc());
+    const GAArray moved = sibling.GetArray(GetKeys().kids);
+    const int32_t first = kids.GetCount() - kMovedKids;
+    int32_t count = 0;
+    for (int32_t i = 0; i < kMovedKids; ++i) {
+        const GADict kid = kids.GetDict(first);
+        kids.Remove(first);
+        moved.Append(kid);
+        kid.Put(GetKeys().parent, sibling);
+        count += CountPages(kid);
+    }
+    PutCount(sibling, count);
+    PutCount(node, GOGetDeclaredPageCount(node) - count);
+    return sibling;
+}
+
+void InsertKid(const GADict& node, const GAArray& kids, int32_t place, const GADict& kid) {
+    kids.Insert(place, kid);
+    kid.Put(GetKeys().parent, node);
+}
+
+// index counts from the node's first page. A page that comes right behind those of a node goes into that node.
+void InsertIntoPagesNode(const GADict& node, int32_t index, const GADict& page) {
+    const GAArray kids = node.GetArray(GetKeys().kids);
+    int32_t place = 0;
+    for (; place < kids.GetCount() && index > 0; ++place) {
+        const GADict kid = kids.GetDict(place);
+        if (!GOIsPage(kid) && index <= CountPages(kid)) break;
+        index -= CountPages(kid);
+    }
+    const GADict next = place < kids.GetCount() ? kids.GetDict(place) : GADict();
+    if (next.IsSet() && !GOIsPage(next)) {
+        InsertIntoPagesNode(next, index, page);
+        if (const GADict sibling = SplitPagesNode(next); sibling.IsSet()) InsertKid(node, kids, place + 1, sibling);
+    } else {
+        InsertKid(node, kids, place, page);
+    }
+    PutCount(node, GOGetDeclaredPageCount(node) + 1);
+}
+
+// Whether the page tree leads to the page.
+bool HasPlace(const GADict& page) {
+    const GADict parent = GOGetPageTreeParent(page);
+    const GAArray kids = parent.IsSet() ? GOGetPageTreeKids(parent) : GAArray();
+    for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
+        if (kids.Get(i) == page) return true;
+    }
+    return false;
+}
+
+// Copies what pages hold, and leaves out other pages: what leads to one that isn't copied leads nowhere. Without that
+// a single link would bring the whole source along.
+class PageImportStrategy : public GADeepCloneStrategy {
+  public:
+    explicit PageImportStrategy(const GADoc& target) : target_(target) {}
+
+    GACloneAction GetElementAction(const GAObject& element) override {
+        return IsOtherPage(element) ? GACloneAction::Replace : GACloneAction::Clone;
+    }
+    GACloneAction GetEntryAction(GNameKey, const GAObject& value) override {
+        return IsOtherPage(value) ? GACloneAction::Skip : GACloneAction::Clone;
+    }
+
+  private:
+    bool IsOtherPage(const GAObject& object) {
+        if (object.GetType() != GAType::Dict) return false;
+        const GAObject type = object.ToDict().Get(GetKeys().type);
+        if (type.GetType() != GAType::Name) return false;
+        if (!type.ToName().EqualsText("Page") && !type.ToName().EqualsText("Pages")) return false;
+        GAObject copy;
+        return !FindCloneIn(target_, object, copy);
+    }
+
+    const GADoc target_;
+};
+
+// With what the page has from the nodes above it.
+void CopyPage(const GADict& source, const GADict& copy, GACloneStrategy& strategy) {
+    strategy.CloneAllEntries(source, copy, copy.GetDoc(), GetKeys().parent);
+    for (const auto& [name, type] : {std::pair("Resources", GAType::Dict), std::pair("MediaBox", GAType::Array),
+                                     std::pair("CropBox", GAType::Array), std::pair("Rotate", GAType::Number)}) {
+        const GNameKey key(name);
+        if (source.Get(key).GetType() == type) continue;
+        GAObject inherited = GOFindInheritedEntry(source, key, type);
+        if (inherited.IsNull()) continue;
+        inherited.Clone(strategy, copy.GetDoc());
+        copy.Put(key, inherited);
+    }
+}
+
+}  // namespace
+
+GADict GONativeDocumentImp::PrepareTree() {
+    document_.PushDownInheritedAttributes();
+    return document_.GetGADoc().GetCatalog().GetDict(GetKeys().pages);
+}
+
+void GONativeDocumentImp::RemovePage(GOPage& page) {
+    RemoveFromPagesNode(page.GetPageDict(), PrepareTree());
+}
+
+void GONativeDocumentImp::InsertNewPage(int32_t index, const GRect& mediaBox) {
+    const GSharedObject<GOPage> page = new GOPage(document_, mediaBox);
+    InsertPage(index, *page);
+}
+
+void GONativeDocumentImp::InsertPage(int32_t index, GOPage& page) {
+    if (page.GetPageDict().GetDoc() != document_.GetGADoc()) throw GAExWrongObjectType();
+    PrepareTree();
+    if (HasPlace(page.GetPageDict())) page.CopyPageDict();
+    InsertIntoTree(index, page.GetPageDict());
+}
+
+void GONativeDocumentImp::InsertIntoTree(int32_t index, const GADict& page) {
+    const GADoc& doc = document_.GetGADoc();
+    const GADict root = doc.GetCatalog().GetDict(GetKeys().pages);
+    InsertIntoPagesNode(root, index, page);
+    const GADict sibling = SplitPagesNode(root);
+    if (!sibling.IsSet()) return;
+    const GADict newRoot = NewPagesNode(doc);
+    const GAArray kids = newRoot.GetArray(GetKeys().kids);
+    InsertKid(newRoot, kids, 0, root);
+    InsertKid(newRoot, kids, 1, sibling);
+    PutCount(newRoot, CountPages(root) + CountPages(sibling));
+    doc.GetCatalog().Put(GetKeys().pages, newRoot);
+}
+
+// All pages are there before anything is copied, so that links among them find their way, whatever their order.
+int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count) {
+    std::vector<GSharedObject<GOPage>> pages;
+    for (int64_t i = std::max(first, 0); i < int64_t(first) + count; ++i) {
+        const GSharedObject<GOPage> page = source.LoadPage(source.ToPDFIndex(int32_t(i)));
+        if (!page) break;
+        pages.push_back(page);
+    }
+    PrepareTree();
+    const GADoc& doc = document_.GetGADoc();
+    PageImportStrategy strategy(doc);
+    std::vector<GADict> copies;
+    for (const GSharedObject<GOPage>& page : pages) {
+        const GRect mediaBox = page->GetBox(GOBox::Media, false, GOPageSpace::User);
+        const GSharedObject<GOPage> copy = new GOPage(document_, mediaBox);
+        InsertIntoTree(index + int32_t(copies.size()), copy->GetPageDict());
+        copies.push_back(copy->GetPageDict());
+        strategy.ResetFirst();
+        strategy.AddClone(page->GetPageDict(), copy->GetPageDict());
+    }
+    for (size_t i = 0; i < pages.size(); ++i) CopyPage(pages[i]->GetPageDict(), copies[i], strategy);
+    return int32_t(copies.size());
+}

@@ -1,0 +1,236 @@
+#include "model/document/GONativeDocumentImp.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <vector>
+
+#include "model/document/GOPageImp.h"
+#include "model/document/GOPageTree.h"
+#include "model/document/GTestDocument.h"
+#include "model/interactive/GOAnnotation.h"
+#include "pdf/objects/GAValues.h"
+
+namespace {
+
+const std::string kCatalog = "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n";
+const std::string kTrailer = "\ntrailer << /Root 1 0 R >>";
+
+constexpr GRect MakeBox(int32_t width) {
+    return {0, 0, double(width), 10};
+}
+
+// A page is known by its width.
+int32_t GetWidth(GOPage& page) {
+    return int32_t(page.GetBox(GOBox::Media, false, GOPageSpace::User).GetWidth());
+}
+
+std::vector<int32_t> GetWidths(GODocument& document) {
+    std::vector<int32_t> widths;
+    while (const GSharedObject<GOPage> page = document.LoadPage(int32_t(widths.size()))) {
+        widths.push_back(GetWidth(*page));
+    }
+    return widths;
+}
+
+GADict GetRoot(GODocument& document) {
+    return document.GetGADoc().GetCatalog().GetDict(GNameKey("Pages"));
+}
+
+// The pages below a node whose counts, parents and numbers of kids are right.
+int32_t CheckNode(const GADict& node) {
+    const GAArray kids = GOGetPageTreeKids(node);
+    EXPECT_LE(kids.GetCount(), 10);
+    int32_t pages = 0;
+    for (int32_t i = 0; i < kids.GetCount(); ++i) {
+        const GADict kid = kids.GetDict(i);
+        EXPECT_EQ(GOGetPageTreeParent(kid), node);
+        pages += GOIsPage(kid) ? 1 : CheckNode(kid);
+    }
+    EXPECT_EQ(GOGetDeclaredPageCount(node), pages);
+    return pages;
+}
+
+TEST(GONativeDocumentImpTest, KeepsPagesInOrder) {
+    GTestDocument document(kCatalog + "2 0 obj << >> endobj" + kTrailer);
+    document->EnsureCatalogStructure();
+    std::vector<int32_t> expected;
+    std::vector<GSharedObject<GOPage>> held;
+    std::minstd_rand random(1);
+    for (int32_t width = 1; width <= 200; ++width) {
+        const int32_t index = int32_t(random() % (expected.size() + 1));
+        document->InsertNewPage(index, MakeBox(width));
+        expected.insert(expected.begin() + index, width);
+        if (width % 10 == 0) held.push_back(document->GetPage(index));
+    }
+    EXPECT_EQ(CheckNode(GetRoot(*document)), 200);
+    EXPECT_EQ(GetWidths(*document), expected);
+    for (int32_t i = 0; i < 150; ++i) {
+        const int32_t index = int32_t(random() % expected.size());
+        document->DeletePage(index);
+        expected.erase(expected.begin() + index);
+    }
+    EXPECT_EQ(CheckNode(GetRoot(*document)), 50);
+    EXPECT_EQ(GetWidths(*document), expected);
+    EXPECT_EQ(document->GetPageCount(), 50);
+    for (const GSharedObject<GOPage>& page : held) {
+        const auto place = std::find(expected.begin(), expected.end(), GetWidth(*page));
+        if (place == expected.end()) continue;
+        EXPECT_EQ(document->GetPage(int32_t(place - expected.begin())), page);
+    }
+}
+
+// Whatever the tree declares, no page is lost, and each keeps what it inherited.
+TEST(GONativeDocumentImpTest, MendsTheTreeItEdits) {
+    GTestDocument document(kCatalog +
+                           "2 0 obj << /Kids [2 0 R 3 0 R null 3 0 R 6 0 R] /Count 0 /MediaBox [0 0 7 9] >> endobj\n"
+                           "3 0 obj << /Type /Pages /Kids [4 0 R 5 0 R 4 0 R] /Count -9 /Rotate 90 >> endobj\n"
+                           "4 0 obj << /Type /Page >> endobj\n"
+                           "5 0 obj << /Type /Page /MediaBox [0 0 5 9] >> endobj\n"
+                           "6 0 obj << /Type /Page >> endobj" +
+                           kTrailer);
+    document->InsertNewPage(1, MakeBox(1));
+    EXPECT_EQ(GetWidths(*document), (std::vector{7, 1, 5, 7, 7}));
+    EXPECT_EQ(CheckNode(GetRoot(*document)), 5);
+    const auto getRotate = [&](int32_t index) { return document->GetPage(index)->GetRotate(); };
+    EXPECT_EQ(getRotate(3), 90);
+    EXPECT_EQ(getRotate(4), 0);
+
+    const GSharedObject<GOPage> page = document->GetPage(2);
+    document->InsertPage(0, page);
+    document->DeletePage(3);
+    EXPECT_EQ(GetWidths(*document), (std::vector{5, 7, 1, 7, 7}));
+}
+
+// After an undo the attributes stand on the nodes again.
+TEST(GONativeDocumentImpTest, KeepsAttributesAcrossUndo) {
+    GTestDocument document(kCatalog +
+                           "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 7 9] >> endobj\n"
+                           "3 0 obj << /Type /Page /Parent 2 0 R >> endobj" +
+                           kTrailer);
+    const int32_t step = document->BeginUndoStep();
+    document->InsertNewPage(1, MakeBox(1));
+    document->Undo(step);
+    EXPECT_EQ(GetWidths(*document), (std::vector{7}));
+    EXPECT_TRUE(GetRoot(*document).Has(GNameKey("MediaBox")));
+    for (int32_t width = 1; width <= 10; ++width) document->InsertNewPage(0, MakeBox(width));
+    EXPECT_EQ(GetWidths(*document), (std::vector{10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 7}));
+}
+
+const std::string kSource = kCatalog +
+                            "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 3 /MediaBox [0 0 7 9] "
+                            "/Resources << /ExtGState << /A 8 0 R >> >> >> endobj\n"
+                            "3 0 obj << /Type /Page /Parent 2 0 R /Annots [<< /Subtype /Link /Dest [4 0 R /Fit] >> "
+                            "<< /Subtype /Link /Dest [5 0 R /Fit] >>] >> endobj\n"
+                            "4 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 4 9] >> endobj\n"
+                            "5 0 obj << /Type /Page /Parent 2 0 R >> endobj\n"
+                            "8 0 obj << /LW 3 >> endobj" +
+                            kTrailer;
+
+GAObject GetLinkTarget(GOPage& page, int32_t annotation) {
+    const GADict link = page.GetPageDict().GetArray(GNameKey("Annots")).GetDict(annotation);
+    return link.GetArray(GNameKey("Dest")).Get(0);
+}
+
+TEST(GONativeDocumentImpTest, ImportsPagesWithWhatTheyNeed) {
+    GTestDocument source(kSource), document(GMakePageText(""));
+    const GSharedObject<GOPage> old = document->GetPage(0);
+    document->ImportPages(0, *source, 0, 2);
+    EXPECT_EQ(GetWidths(*document), (std::vector{7, 4, 100}));
+    EXPECT_EQ(document->GetPage(2), old);
+
+    const GSharedObject<GOPage> first = document->GetPage(0), second = document->GetPage(1);
+    EXPECT_EQ(GetLinkTarget(*first, 0), second->GetPageDict());
+    // The third page stayed where it was.
+    EXPECT_TRUE(GetLinkTarget(*first, 1).IsNull());
+    const auto getState = [](GOPage& page) {
+        return page.GetPageDict().GetDict(GNameKey("Resources")).GetDict(GNameKey("ExtGState")).Get(GNameKey("A"));
+    };
+    EXPECT_EQ(getState(*first), getState(*second));
+    EXPECT_EQ(getState(*first).GetDoc(), document->GetGADoc());
+
+    document->ImportPages(3, *source, 2, 100);
+    EXPECT_EQ(GetWidths(*document), (std::vector{7, 4, 100, 7}));
+    document->ImportPages(1, *document, 0, 2);
+    EXPECT_EQ(GetWidths(*document), (std::vector{7, 7, 4, 4, 100, 7}));
+}
+
+TEST(GONativeDocumentImpTest, ReportsPagesThatAreNotThere) {
+    GTestDocument document(GMakePageText(""));
+    try {
+        document->DeletePage(1);
+        FAIL();
+    } catch (const GException& exception) {
+        EXPECT_EQ(exception.GetCode(), 1119003);
+    }
+}
+
+// An article runs over the pages 3 and 4; another lies on 3 alone.
+TEST(GOPageEditingTest, TakesDeletedPagesOutOfArticles) {
+    GTestDocument document(
+        "1 0 obj << /Type /Catalog /Pages 2 0 R /Threads [5 0 R 8 0 R] >> endobj\n"
+        "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 7 9] >> endobj\n"
+        "3 0 obj << /Type /Page /Parent 2 0 R /B [6 0 R 9 0 R 99 0 R] >> endobj\n"
+        "4 0 obj << /Type /Page /Parent 2 0 R /B [7 0 R] >> endobj\n"
+        "5 0 obj << /F 6 0 R >> endobj\n"
+        "6 0 obj << /T 5 0 R /P 3 0 R /N 7 0 R /V 7 0 R >> endobj\n"
+        "7 0 obj << /P 4 0 R /N 6 0 R /V 6 0 R >> endobj\n"
+        "8 0 obj << /F 9 0 R >> endobj\n"
+        "9 0 obj << /T 8 0 R /P 3 0 R /N 9 0 R /V 9 0 R >> endobj" +
+        kTrailer);
+    const GADict catalog = document->GetGADoc().GetCatalog();
+    document->DeletePage(0);
+    const GAArray threads = catalog.GetArray(GNameKey("Threads"));
+    ASSERT_EQ(threads.GetCount(), 1);
+    const GADict bead = threads.GetDict(0).GetDict(GNameKey("F"));
+    EXPECT_EQ(bead, document->GetPage(0)->GetPageDict().GetArray(GNameKey("B")).Get(0));
+    EXPECT_EQ(bead.Get(GNameKey("N")), bead);
+    EXPECT_EQ(bead.Get(GNameKey("V")), bead);
+}
+
+TEST(GOPageEditingTest, ShowsOthersAnotherCropBox) {
+    GTestDocument document(kCatalog +
+                           "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 70 90] >> endobj\n"
+                           "3 0 obj << /Type /Page /Parent 2 0 R /CropBox [1 2 30 40] >> endobj" +
+                           kTrailer);
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    const auto getCropBox = [&] { return page->GetBox(GOBox::Crop, false, GOPageSpace::User); };
+    const auto getWritten = [&] {
+        GRect rect;
+        const GAObject box = page->GetPageDict().Get(GNameKey("CropBox"));
+        if (box.GetType() == GAType::Array) box.ToArray().GetRect(rect);
+        return rect;
+    };
+    page->SetAltCropBox({5, 5, 6, 6});
+    page->SetAltCropBox({5, 5, 7, 7});
+    EXPECT_EQ(getCropBox().x1, 30);
+    EXPECT_EQ(getWritten().x1, 7);
+    page->RestoreCropBox();
+    EXPECT_EQ(getWritten().x1, 30);
+    EXPECT_FALSE(page->GetPageDict().Has(GNameKey("TQVM:ViewModeSupport")));
+
+    page->GetImp().RemoveBox(GOBox::Crop);
+    page->SetAltCropBox({5, 5, 7, 7});
+    EXPECT_EQ(getCropBox().x1, 70);
+    page->RestoreCropBox();
+    EXPECT_FALSE(page->GetPageDict().Has(GNameKey("CropBox")));
+}
+
+TEST(GOPageEditingTest, AddsAndRemovesAnnotations) {
+    GTestDocument document(GMakePageText(""));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    const auto makeNote = [&] {
+        const GADict dict(document->GetGADoc(), GAStorage::Indirect);
+        dict.Put(GNameKey("Subtype"), GAName(document->GetGADoc(), GNameKey("Text"), GAStorage::Direct));
+        return std::make_unique<GOAnnotation>(dict);
+    };
+    page->AddAnnotation(makeNote());
+    EXPECT_EQ(page->GetAnnotations().GetCount(), 1);
+    page->AddAnnotation(makeNote());
+    ASSERT_EQ(page->GetAnnotations().GetCount(), 2);
+    EXPECT_EQ(page->GetPageDict().GetArray(GNameKey("Annots")).GetCount(), 2);
+    while (!page->GetAnnotations().IsEmpty()) EXPECT_TRUE(page->RemoveAnnotation(*page->GetAnnotations()[0]));
+    EXPECT_FALSE(page->GetPageDict().Has(GNameKey("Annots")));
+}
+
+}  // namespace

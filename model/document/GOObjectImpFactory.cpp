@@ -1,0 +1,27 @@
+#include "model/document/GOObjectImpFactory.h"
+
+#include "model/document/GONativeDocumentImp.h"
+#include "model/document/GONativePageImp.h"
+
+static std::unique_ptr<GOObjectImpFactory>& GetInstalled() {
+    static std::unique_ptr<GOObjectImpFactory> installed;
+    return installed;
+}
+
+GOObjectImpFactory& GOObjectImpFactory::Get() {
+    auto& installed = GetInstalled();
+    if (!installed) installed = std::make_unique<GONativeObjectImpFactory>();
+    return *installed;
+}
+
+void GOObjectImpFactory::Set(std::unique_ptr<GOObjectImpFactory> factory) {
+    GetInstalled() = std::move(factory);
+}
+
+std::unique_ptr<GOPageImp> GONativeObjectImpFactory::CreatePageImp(GOPage& page) {
+    return std::make_unique<GONativePageImp>(page);
+}
+
+std::unique_ptr<GODocumentImp> GONativeObjectImpFactory::CreateDocumentImp(GODocument& document) {
+    return std::make_unique<GONativeDocumentImp>(document);
+}

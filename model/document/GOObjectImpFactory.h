@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+
+#include "foundation/GNonCopyable.h"
+
+class GODocument;
+class GODocumentImp;
+class GOPage;
+class GOPageImp;
+
+// Makes what documents and pages change themselves through.
+class GOObjectImpFactory : GNonCopyable {
+  public:
+    virtual ~GOObjectImpFactory() = default;
+
+    // The installed factory; on first use a GONativeObjectImpFactory.
+    static GOObjectImpFactory& Get();
+    // Null: the next use installs a new native one.
+    static void Set(std::unique_ptr<GOObjectImpFactory> factory);
+
+    virtual std::unique_ptr<GOPageImp> CreatePageImp(GOPage& page) = 0;
+    virtual std::unique_ptr<GODocumentImp> CreateDocumentImp(GODocument& document) = 0;
+};
+
+// Its objects work on the PDF values of the document.
+class GONativeObjectImpFactory : public GOObjectImpFactory {
+  public:
+    std::unique_ptr<GOPageImp> CreatePageImp(GOPage& page) override;
+    std::unique_ptr<GODocumentImp> CreateDocumentImp(GODocument& document) override;
+};
