@@ -300,6 +300,7 @@ TEST_F(ImagePainting, ImpossibleImagesEndAtOnce) {
              grey,
              "/Width 4 /Height 4 /BitsPerComponent 8",
              "/Width 4 /Height 4 /BitsPerComponent 99 /ColorSpace /Pattern",
+             "/Width 4 /Height 4 /ImageMask true /Decode [-1e9 1e9]",
              "/Width 4 /Height 4 /SMask 10 0 R /Mask 10 0 R " + grey,
              "/Width 4 /Height 4 /Filter /DCTDecode " + grey,
              "/Width 4 /Height 4 /Filter /JPXDecode " + grey,

@@ -195,6 +195,22 @@ class Sampler {
     std::vector<std::optional<GprScanlines>> prints_;
 };
 
+// A Decode array may lead out of the colour space, as one that raises the contrast does.
+void LimitToSpace(const GprImageSource& source, GprRaster& raster) {
+    GODecodeRanges limits;
+    raster.GetColorContext().space->GetDefaultDecode(limits);
+    const size_t channels = raster.GetChannelCount();
+    for (int32_t i = 0; i < std::min(limits.GetCount(), source.GetComponentCount()); ++i) {
+        const auto [low, high] = limits[i];
+        const auto [first, last] = source.ranges[static_cast<size_t>(i)];
+        if (!(low <= high) || (std::min(first, last) >= low && std::max(first, last) <= high)) continue;
+        double* sample = raster.Samples() + i;
+        for (size_t pixel = 0; pixel < raster.GetPixelCount(); ++pixel, sample += channels) {
+            *sample = std::clamp(*sample, low, high);
+        }
+    }
+}
+
 }  // namespace
 
 std::unique_ptr<GprRaster> GprSampleImage(const GprPixelRect& area, const GOImageInterface& image,
@@ -207,5 +223,6 @@ std::unique_ptr<GprRaster> GprSampleImage(const GprPixelRect& area, const GOImag
     if (!own.space) own.space = GOObjectFactory::Get()->GetDeviceGray();
     auto raster = std::make_unique<GprRaster>(area, own);
     Sampler(*source, *raster, tools.rasterizer).Sample(GetPixelMatrix(matrix, source->width, source->height));
+    LimitToSpace(*source, *raster);
     return raster;
 }
