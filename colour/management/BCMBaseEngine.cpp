@@ -2,18 +2,6 @@
 
 #include "colour/management/BCMLibrary.h"
 
-struct BCMBaseEngine::Texts {
-    const char* notOpened;
-    const char* notLinked;
-    const char* wrongBits;
-};
-
-const BCMBaseEngine::Texts& BCMBaseEngine::GetTexts() const {
-    static constexpr Texts kColorSync = {"created profile is invalid", "ErrorCreatingLink", "bits per sample wrong"};
-    static constexpr Texts kLittleCMS = {"Could not open profile", "Error creating Link", "bitsPerSample not 8 or 16"};
-    return id_ == BCMEngineId::ColorSync ? kColorSync : kLittleCMS;
-}
-
 void* BCMBaseEngine::Open(const void* bytes, int32_t size) const {
     BCMLibrary library;
     cmsHPROFILE handle = nullptr;
@@ -25,31 +13,28 @@ void* BCMBaseEngine::Open(const void* bytes, int32_t size) const {
 }
 
 BCMEngineProfileRef BCMBaseEngine::OpenProfile(const void* bytes, int32_t size) const {
-    return GMakeShared<BCMEngineProfile>(Open(bytes, size), bytes, size, id_);
+    return GMakeShared<BCMEngineProfile>(Open(bytes, size), bytes, size, GetEngineId());
 }
 
 BCMEngineDLProfileRef BCMBaseEngine::OpenDeviceLinkProfile(const void* bytes, int32_t size) const {
-    return GMakeShared<BCMEngineDLProfile>(Open(bytes, size), bytes, size, id_);
+    return GMakeShared<BCMEngineDLProfile>(Open(bytes, size), bytes, size, GetEngineId());
 }
 
 void BCMBaseEngine::CheckProfile(const BCMEngineProfile* profile) const {
     if (!profile) throw BCMException("profile invalid");
-    if (profile->GetEngineId() != id_) throw BCMException("Profiles do not match");
+    if (profile->GetEngineId() != GetEngineId()) throw BCMException("Profiles do not match");
 }
 
 // Without an intent, the last profile's own counts; one that the library doesn't know is perceptual.
 BCMEngineLink::Recipe BCMBaseEngine::MakeRecipe(const BCMEngineProfile& last, int32_t intent, int32_t bits,
                                                 bool blackPointCompensation) const {
-    const bool isColorSync = id_ == BCMEngineId::ColorSync;
-    if (isColorSync && intent > kBCMNoIntent) throw BCMException("invalid rendering intent");
     if (bits != 8 && bits != 16) throw BCMException(GetTexts().wrongBits);
     if (intent == kBCMNoIntent) intent = last.GetRenderingIntent();
 
     BCMEngineLink::Recipe recipe;
     recipe.intent = intent >= kBCMPerceptual && intent <= kBCMAbsolute ? intent : kBCMPerceptual;
     recipe.bits = bits;
-    recipe.blackPointCompensation = blackPointCompensation && (!isColorSync || useAdobeCMM_);
-    recipe.allowsManyInks = isColorSync;
+    recipe.blackPointCompensation = blackPointCompensation;
     return recipe;
 }
 
@@ -92,9 +77,6 @@ bool BCMBaseEngine::WritePostScript(const BCMEngineProfileRef& profile, bool isR
     const uint32_t size = create(library.GetContext(), profile->GetHandle(), known, flags, nullptr, 0);
     std::vector<char> text(size);
     if (size) create(library.GetContext(), profile->GetHandle(), known, flags, text.data(), size);
-    if (!size || library.HasFailed()) {
-        if (id_ == BCMEngineId::ColorSync) return false;
-        throw BCMException("Error Creating Postscript");
-    }
+    if (!size || library.HasFailed()) return RefusePostScript();
     return writer(static_cast<int32_t>(size), text.data(), context) == static_cast<int32_t>(size);
 }

@@ -6,16 +6,16 @@
 #include "colour/management/BCMEngineLink.h"
 #include "colour/management/BCMEngineProfile.h"
 
-// A colour engine. There are two, and both work through LittleCMS; they differ in what they accept, in the texts of
-// their failures, and in that ColorSync compensates black points only when it stands in for the Adobe CMM.
+// A colour engine. There are two, and both work through the same library; they differ in what they accept and in the
+// texts of their failures.
 //
 // Intents are BCMIntent, bits those of a sample: 8 or 16. Failures throw BCMException.
 class BCMBaseEngine {
   public:
-    explicit BCMBaseEngine(BCMEngineId id) : id_(id) {}
+    virtual ~BCMBaseEngine() = default;
 
-    BCMEngineId GetEngineId() const { return id_; }
-    void SetUseAdobeCMM(bool use) { useAdobeCMM_ = use; }
+    virtual BCMEngineId GetEngineId() const = 0;
+    virtual void SetUseAdobeCMM(bool /*use*/) {}
 
     // The bytes are copied.
     BCMEngineProfileRef OpenProfile(const void* bytes, int32_t size) const;
@@ -32,22 +32,27 @@ class BCMBaseEngine {
 
     // Takes bytes and answers how many it took.
     using Writer = int32_t (*)(int32_t count, const void* bytes, void* context);
-    // A colour rendering dictionary and a colour space array. False when the writer didn't take everything, and, from
-    // ColorSync, when the profile can't be written.
+    // A colour rendering dictionary and a colour space array. False when the writer didn't take everything.
     bool GetPostScriptCRD(const BCMEngineProfileRef& profile, int32_t intent, Writer writer, void* context,
                           bool blackPointCompensation) const;
     bool GetPostScriptCSA(const BCMEngineProfileRef& profile, int32_t intent, Writer writer, void* context) const;
 
+  protected:
+    struct Texts {
+        const char* notOpened;
+        const char* notLinked;
+        const char* wrongBits;
+    };
+    virtual const Texts& GetTexts() const = 0;
+    // What the library is told of a transform that ends with the given profile.
+    virtual BCMEngineLink::Recipe MakeRecipe(const BCMEngineProfile& last, int32_t intent, int32_t bits,
+                                             bool blackPointCompensation) const;
+    // The answer for a profile that can't be written; may throw.
+    virtual bool RefusePostScript() const = 0;
+
   private:
-    struct Texts;
-    const Texts& GetTexts() const;
     void* Open(const void* bytes, int32_t size) const;
     void CheckProfile(const BCMEngineProfile* profile) const;
-    BCMEngineLink::Recipe MakeRecipe(const BCMEngineProfile& last, int32_t intent, int32_t bits,
-                                     bool blackPointCompensation) const;
     bool WritePostScript(const BCMEngineProfileRef& profile, bool isRendering, int32_t intent,
                          bool blackPointCompensation, Writer writer, void* context) const;
-
-    BCMEngineId id_;
-    bool useAdobeCMM_ = false;
 };

@@ -4,15 +4,14 @@
 
 #include <random>
 
-#include "colour/management/BCMBaseEngine.h"
+#include "colour/management/BCMLittleCMS.h"
 #include "colour/management/GCTestSettings.h"
 
 namespace {
 
 BCMEngineProfileRef Open(const GPathName& path) {
     const GCICCProfile profile(path);
-    return BCMBaseEngine(BCMEngineId::LittleCMS)
-        .OpenProfile(profile.GetData().GetData(), profile.GetData().GetLength());
+    return BCMLittleCMS().OpenProfile(profile.GetData().GetData(), profile.GetData().GetLength());
 }
 
 // Bitmaps always go through the library; colours have to come out the same without it.
@@ -34,8 +33,7 @@ TEST(BCMDirectTransform, GivesTheLibrarysColors) {
                                             << (compensate ? ", compensated" : ""));
             const auto direct = BCMDirectTransform::Create(*source, *screen, intent, compensate);
             ASSERT_TRUE(direct);
-            const auto library =
-                BCMBaseEngine(BCMEngineId::LittleCMS).CreateLink(source, screen, intent, 16, compensate);
+            const auto library = BCMLittleCMS().CreateLink(source, screen, intent, 16, compensate);
 
             std::mt19937 random(1);
             std::vector<uint16_t> words, expected(3 * kCount);

@@ -4,6 +4,8 @@
 
 namespace {
 
+int32_t starts = 0;
+
 std::unique_ptr<BCMEngineManager>& Global() {
     static auto& manager = *new std::unique_ptr<BCMEngineManager>;
     return manager;
@@ -27,4 +29,21 @@ void BCMEngineManager::SelectEngine(int32_t selector) {
     }
     colorSync_.SetUseAdobeCMM(selector == kAdobeCMM);
     current_ = &colorSync_;
+}
+
+BCMEngineProfileRef BCMEngineManager::OpenProfile(const GBuffer& data) const {
+    return current_->OpenProfile(data.GetData(), data.GetLength());
+}
+
+BCMEngineDLProfileRef BCMEngineManager::OpenDeviceLinkProfile(const GBuffer& data) const {
+    return current_->OpenDeviceLinkProfile(data.GetData(), data.GetLength());
+}
+
+bool BCMInitEngines() {
+    ++starts;
+    return true;
+}
+
+void BCMTermEngines() {
+    if (starts > 0 && --starts == 0) BCMEngineManager::Destroy();
 }

@@ -2,7 +2,9 @@
 
 #include <cstdint>
 
-#include "colour/management/BCMBaseEngine.h"
+#include "colour/management/BCMColorSync.h"
+#include "colour/management/BCMLittleCMS.h"
+#include "foundation/GBuffer.h"
 
 // The two engines of the process and which of them converts.
 class BCMEngineManager {
@@ -15,8 +17,24 @@ class BCMEngineManager {
     void SelectEngine(int32_t selector);
     BCMBaseEngine& GetEngine() { return *current_; }
 
+    // By the engine that is selected.
+    BCMEngineProfileRef OpenProfile(const GBuffer& data) const;
+    BCMEngineDLProfileRef OpenDeviceLinkProfile(const GBuffer& data) const;
+    BCMEngineLinkRef CreateLink(const BCMEngineProfileRef& source, const BCMEngineProfileRef& destination,
+                                int32_t intent, int32_t bits, bool blackPointCompensation) const {
+        return current_->CreateLink(source, destination, intent, bits, blackPointCompensation);
+    }
+    BCMEngineLinkRef CreateLinkFromDeviceLink(const BCMEngineDLProfileRef& link, int32_t intent, int32_t bits,
+                                              bool blackPointCompensation) const {
+        return current_->CreateLinkFromDeviceLink(link, intent, bits, blackPointCompensation);
+    }
+
   private:
-    BCMBaseEngine colorSync_{BCMEngineId::ColorSync};
-    BCMBaseEngine littleCMS_{BCMEngineId::LittleCMS};
+    BCMColorSync colorSync_;
+    BCMLittleCMS littleCMS_;
     BCMBaseEngine* current_ = &colorSync_;
 };
+
+// Counted start and stop of the engines. They are made when one is first asked for.
+bool BCMInitEngines();
+void BCMTermEngines();

@@ -15,7 +15,7 @@ struct OpenProfile {
 };
 
 struct Cache {
-    GHashMap<GBCMColorWorld::Key, GBCMColorWorldRef> worlds;
+    GHashMap<GBCMColorWorldKey, GBCMColorWorldRef> worlds;
     GHashMap<const GCICCProfile*, OpenProfile> profiles;
 };
 
@@ -24,17 +24,12 @@ Cache& GetCache() {
     return cache;
 }
 
-const BCMBaseEngine& GetEngine() {
-    return BCMEngineManager::Get()->GetEngine();
-}
-
 const BCMEngineProfileRef& Open(const GCProfileRef& profile) {
     if (!profile) throw BCMException("profile invalid");
     OpenProfile& entry = GetCache().profiles[profile.Get()];
     if (!entry.opened) {
         entry.profile = profile;
-        const GBuffer& data = profile->GetData();
-        entry.opened = GetEngine().OpenProfile(data.GetData(), data.GetLength());
+        entry.opened = BCMEngineManager::Get()->OpenProfile(profile->GetData());
     }
     return entry.opened;
 }
@@ -44,27 +39,27 @@ int32_t EngineIntent(int32_t intent) {
     return intent >= 1 && intent <= 4 ? kIntents[intent] : kBCMNoIntent;
 }
 
-BCMEngineLinkRef CreateLink(const GBCMColorWorld::Key& key) {
+BCMEngineLinkRef CreateLink(const GBCMColorWorldKey& key) {
     constexpr int32_t kBits = 16;
     const int32_t intent = EngineIntent(key.intent);
+    const BCMEngineManager& engines = *BCMEngineManager::Get();
     if (key.link) {
-        const GBuffer& data = key.link->GetData();
-        const auto link = GetEngine().OpenDeviceLinkProfile(data.GetData(), data.GetLength());
-        return GetEngine().CreateLinkFromDeviceLink(link, intent, kBits, key.blackPointCompensation);
+        const auto link = engines.OpenDeviceLinkProfile(key.link->GetData());
+        return engines.CreateLinkFromDeviceLink(link, intent, kBits, key.blackPointCompensation);
     }
     const BCMEngineProfileRef source = Open(key.source), destination = Open(key.destination);
-    return GetEngine().CreateLink(source, destination, intent, kBits, key.blackPointCompensation);
+    return engines.CreateLink(source, destination, intent, kBits, key.blackPointCompensation);
 }
 
 }  // namespace
 
-uint32_t GBCMColorWorld::Key::Hash() const {
+uint32_t GBCMColorWorldKey::Hash() const {
     using HashOf = GHashOf<const GCICCProfile*>;
     const uint32_t profiles = HashOf::Get(source.Get()) + 3 * HashOf::Get(destination.Get()) + HashOf::Get(link.Get());
     return (profiles >> 4) + 16 * static_cast<uint32_t>(intent) + blackPointCompensation;
 }
 
-GBCMColorWorldRef GBCMColorWorld::Get(const Key& key) {
+GBCMColorWorldRef GBCMColorWorld::Get(const GBCMColorWorldKey& key) {
     GBCMColorWorldRef& world = GetCache().worlds[key];
     if (world) return world;
     try {

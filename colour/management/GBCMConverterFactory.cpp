@@ -1,7 +1,5 @@
 #include "colour/management/GBCMConverterFactory.h"
 
-#include <optional>
-
 #include "colour/management/BCMEngineManager.h"
 #include "colour/management/GBCMColorWorld.h"
 #include "colour/management/GCCIEConverters.h"
@@ -20,22 +18,26 @@ const Space& As(const GCColorSpace& space) {
     return static_cast<const Space&>(space);
 }
 
-// How transfer functions apply to colours of a space; nothing for spaces that have none.
-std::optional<GCDeviceFamily> TransferFamily(Kind kind) {
+const GCGrayConverter grayTransfer;
+const GCRGBConverter rgbTransfer;
+const GCCMYKConverter cmykTransfer;
+
+// How transfer functions apply to colours of a space; null for spaces that have none.
+const GCTransferApplier* TransferOf(Kind kind) {
     switch (kind) {
         case Kind::Gray:
         case Kind::ICCBasedGray:
         case Kind::CalGray:
-            return GCDeviceFamily::Gray;
+            return &grayTransfer;
         case Kind::RGB:
         case Kind::ICCBasedRGB:
         case Kind::CalRGB:
-            return GCDeviceFamily::RGB;
+            return &rgbTransfer;
         case Kind::CMYK:
         case Kind::ICCBasedCMYK:
-            return GCDeviceFamily::CMYK;
+            return &cmykTransfer;
         default:
-            return {};
+            return nullptr;
     }
 }
 
@@ -55,15 +57,15 @@ bool IsConvertible(Kind kind) {
 // Transfer functions and formulas around an engine's transform.
 class GBCMConverter : public GCConverter {
   public:
-    GBCMConverter(std::optional<GCDeviceFamily> transfer, GCConverterRef before, GBCMColorWorldRef world,
+    GBCMConverter(const GCTransferApplier* applier, GCConverterRef before, GBCMColorWorldRef world,
                   GCConverterRef after)
-        : family_(transfer), before_(std::move(before)), world_(std::move(world)), after_(std::move(after)) {}
+        : applier_(applier), before_(std::move(before)), world_(std::move(world)), after_(std::move(after)) {}
 
     void Convert(const GArray<double>& input, const Functions& transfer, GFunction*, GFunction*,
                  GArray<double>& output) override {
         const GArray<double>* current = &input;
-        if (family_ && !transfer.IsEmpty()) {
-            GCApplyTransfer(*family_, *current, transfer, transferred_);
+        if (applier_ && !transfer.IsEmpty()) {
+            applier_->ApplyTransfer(*current, transferred_, transfer);
             current = &transferred_;
         }
         if (before_) {
@@ -76,7 +78,7 @@ class GBCMConverter : public GCConverter {
     }
 
   private:
-    std::optional<GCDeviceFamily> family_;
+    const GCTransferApplier* applier_;
     GCConverterRef before_;
     GBCMColorWorldRef world_;
     GCConverterRef after_;
@@ -128,12 +130,15 @@ class Request {
     }
 
     GCConverterRef Managed(GCConverterRef before, GBCMColorWorldRef world, GCConverterRef after) const {
-        return GMakeShared<GBCMConverter>(TransferFamily(from_), std::move(before), std::move(world), std::move(after));
+        return GMakeShared<GBCMConverter>(TransferOf(from_), std::move(before), std::move(world), std::move(after));
     }
 
     GCConverterRef Copy() const {
-        const auto family = TransferFamily(from_);
-        return family ? GCCreateDeviceConverter(*family, *family) : GCIdentityConverter();
+        const GCTransferApplier* applier = TransferOf(from_);
+        if (applier == &grayTransfer) return GMakeShared<GCGrayToGray>();
+        if (applier == &rgbTransfer) return GMakeShared<GCRGBToRGB>();
+        if (applier == &cmykTransfer) return GMakeShared<GCCMYKToCMYK>();
+        return GMakeShared<GCLabIdentity>();
     }
 
     GCConverterRef FromXYZ() const {
@@ -148,20 +153,25 @@ class Request {
             return isGray ? GCCreateConverterFromCalGray(As<GCCalGray>(source_), target_)
                           : GCCreateConverterFromCalRGB(As<GCCalRGB>(source_), target_);
         }
-        return Managed(isGray ? GCCalGrayToXYZ(As<GCCalGray>(source_)) : GCCalRGBToXYZ(As<GCCalRGB>(source_)),
-                       FindWorld(XYZProfile(), ProfileOfTarget()), nullptr);
+        GCConverterRef toXYZ;
+        if (isGray) {
+            toXYZ = GMakeShared<GCCalGrayToXYZ>(As<GCCalGray>(source_));
+        } else {
+            toXYZ = GMakeShared<GCCalRGBToXYZ>(As<GCCalRGB>(source_));
+        }
+        return Managed(toXYZ, FindWorld(XYZProfile(), ProfileOfTarget()), nullptr);
     }
 
     GCConverterRef FromLab() const {
         if (IsCalibrated(to_) || to_ == Kind::XYZ) return GCCreateConverterFromLab(As<GCLab>(source_), target_);
-        if (IsGray(to_)) return ThroughRGB(GCLabToXYZ(As<GCLab>(source_)));
+        if (IsGray(to_)) return ThroughRGB(GMakeShared<GCLabToXYZ>(As<GCLab>(source_)));
         return Managed(nullptr, FindWorld(ProfileOfSource(), ProfileOfTarget()), nullptr);
     }
 
     // Gray from Lab: colours that no screen shows are first brought to ones that it does.
     GCConverterRef ThroughRGB(GCConverterRef toXYZ) const {
-        std::vector<GCConverterRef> steps = {std::move(toXYZ), GCXYZToCalRGB(GCGetD50RGB()),
-                                             GCCalRGBToXYZ(GCGetD50RGB())};
+        std::vector<GCConverterRef> steps = {std::move(toXYZ), GMakeShared<GCXYZToCalRGB>(GCGetD50RGB()),
+                                             GMakeShared<GCCalRGBToXYZ>(GCGetD50RGB())};
         steps.push_back(IsCalibrated(to_) ? FromXYZ()
                                           : Managed(nullptr, FindWorld(XYZProfile(), ProfileOfTarget()), nullptr));
         return GMakeShared<GCMultiStepConverter>(std::move(steps));

@@ -3,18 +3,17 @@
 #include <memory>
 
 #include "colour/management/BCMEngineManager.h"
-#include "colour/management/GBCMConverterFactory.h"
-#include "colour/management/GCCallbackConverter.h"
 #include "colour/management/GCException.h"
 #include "colour/management/GCICCProfileCache.h"
 #include "colour/management/GCPrintingConditions.h"
+#include "colour/management/PCColorManipulation.h"
 #include "foundation/GString.h"
 #include "platform/GFileSystem.h"
 #include "platform/GSpecialFolder.h"
 
 namespace {
 
-int32_t starts = 0;
+int32_t settingsStarts = 0, moduleStarts = 0;
 
 std::unique_ptr<GCColorManipulation>& Global() {
     static auto& settings = *new std::unique_ptr<GCColorManipulation>;
@@ -39,6 +38,17 @@ bool AnswerWithEntry(const GCColorSettingsFrame::ProfileEntry* entry, GSharedObj
     if (!entry || entry->state == GCProfileState::Inherit) return false;
     if (entry->state == GCProfileState::Set) answer = entry->profile;
     return true;
+}
+
+void GCRegisterMessageTables() {
+    GCRegisterPrintingConditions();
+    GCRegisterMessages();
+}
+
+void GCLoadXYZProfile() {
+    const GPathName path = GSpecialFolder(kFolderICCProfiles).Combine("Tessary XYZ Profile.icc");
+    if (!GFileSystem::IsExistingFile(path)) return;
+    GCGetColorManipulation()->SetXYZProfile(GCICCProfileCache::Get()->GetProfileFromPath(path));
 }
 
 }  // namespace
@@ -71,14 +81,6 @@ GCColorSettingsFrame::ProfileEntry* GCColorSettingsFrame::FindProfile(GCColorFam
         if (kDefaultFamilies[i] == family) return &profiles_[i][source];
     }
     return nullptr;
-}
-
-GCColorManipulation::GCColorManipulation() {
-    LoadDefaultSettings();
-}
-
-GCColorManipulation::~GCColorManipulation() {
-    GCSetConverterFactory(nullptr);
 }
 
 void GCColorManipulation::PushSettings() {
@@ -211,33 +213,6 @@ const GCColorManipulation::Profile& GCColorManipulation::GetXYZProfile() const {
     return xyz_;
 }
 
-void GCColorManipulation::GetEngineTypes(GArray<GCEngineType>& out) const {
-    out = {GCEngineType::None, GCEngineType::Callback, GCEngineType::LittleCMS, GCEngineType::ColorSync};
-}
-
-void GCColorManipulation::GetInstalledProfiles(GCColorFamily, GArray<Profile>& out) const {
-    out.RemoveAll();
-}
-
-void GCColorManipulation::GetInstalledDeviceLinks(GCColorFamily, GArray<Profile>& out) const {
-    out.RemoveAll();
-}
-
-void GCColorManipulation::SelectConverterFactory(GCEngineType engine) {
-    if (GCGetConverterFactory() && GCGetConverterFactory()->GetEngineType() == engine) return;
-    GArray<GCEngineType> offered;
-    GetEngineTypes(offered);
-    if (!offered.Contains(engine)) {
-        GCSetConverterFactory(std::make_unique<GCUnavailableConverterFactory>(engine));
-    } else if (engine == GCEngineType::None) {
-        GCSetConverterFactory(std::make_unique<GCDefaultConverterFactory>());
-    } else if (engine == GCEngineType::Callback) {
-        GCSetConverterFactory(std::make_unique<GCCallbackConverterFactory>());
-    } else {
-        GCSetConverterFactory(std::make_unique<GBCMConverterFactory>(engine));
-    }
-}
-
 void GCColorManipulation::LoadDefaultSettings() {
     PushSettings();
     const GPathName paths[] = {GCDefaultGrayProfilePath(), GCDefaultRGBProfilePath(), GCDefaultCMYKProfilePath(),
@@ -261,21 +236,30 @@ GCColorManipulation* GCGetColorManipulation() {
     return Global().get();
 }
 
+void GCSetColorManipulation(std::unique_ptr<GCColorManipulation> settings) {
+    Global() = std::move(settings);
+}
+
+bool GCInitColorManipulation() {
+    if (settingsStarts == 0) GCSetColorManipulation(std::make_unique<PCColorManipulation>());
+    ++settingsStarts;
+    return true;
+}
+
+void GCTermColorManipulation() {
+    if (settingsStarts > 0 && --settingsStarts == 0) GCSetColorManipulation(nullptr);
+}
+
 bool GCInitColorManagement() {
-    if (starts++ > 0) return true;
-    Global() = std::make_unique<GCColorManipulation>();
-    GCRegisterPrintingConditions();
-    GCRegisterMessages();
-    const GPathName xyz = GSpecialFolder(kFolderICCProfiles).Combine("Tessary XYZ Profile.icc");
-    if (GFileSystem::IsExistingFile(xyz)) {
-        Global()->SetXYZProfile(GCICCProfileCache::Get()->GetProfileFromPath(xyz));
-    }
+    if (!BCMInitEngines() || !GCInitColorManipulation()) return false;
+    if (moduleStarts++ > 0) return true;
+    GCRegisterMessageTables();
+    GCLoadXYZProfile();
     return true;
 }
 
 void GCTermColorManagement() {
-    if (starts == 0 || --starts > 0) return;
-    GCICCProfileCache::Destroy();
-    Global().reset();
-    BCMEngineManager::Destroy();
+    if (moduleStarts > 0 && --moduleStarts == 0) GCICCProfileCache::Destroy();
+    GCTermColorManipulation();
+    BCMTermEngines();
 }

@@ -73,7 +73,7 @@ constexpr bool GCIsOtherObjectKind(int32_t kind) {
 //
 // There are two stacks of frames, one for images and one for all other objects; the flag "otherObjects" chooses. A job
 // pushes a frame on both, sets what it wants, and pops them. The bottom frames hold the defaults. Engine and black
-// point compensation are always those of the other objects.
+// point compensation are always those of the other objects. What the platform offers is told by a derived class.
 //
 // Object kinds: 1 path, 2 text, 3 image, 4 image mask, 6 shading. Intents: 0 that of the content, 1 perceptual,
 // 2 saturation, 3 relative colorimetric, 4 absolute colorimetric.
@@ -81,9 +81,9 @@ class GCColorManipulation {
   public:
     using Profile = GSharedObject<GCICCProfile>;
 
-    GCColorManipulation();
-    ~GCColorManipulation();
+    GCColorManipulation() = default;
     GCColorManipulation(const GCColorManipulation&) = delete;
+    virtual ~GCColorManipulation() = default;
 
     void PushSettings();
     void PopSettings();
@@ -118,17 +118,20 @@ class GCColorManipulation {
     // Throws 1200005 when there is none.
     const Profile& GetXYZProfile() const;
 
-    void GetEngineTypes(GArray<GCEngineType>& out) const;
-    // Profiles of the operating system; there are none here.
-    void GetInstalledProfiles(GCColorFamily family, GArray<Profile>& out) const;
-    void GetInstalledDeviceLinks(GCColorFamily family, GArray<Profile>& out) const;
+    virtual void GetEngineTypes(GArray<GCEngineType>& out) const = 0;
+    // Profiles of the operating system.
+    virtual void GetInstalledProfiles(GCColorFamily family, GArray<Profile>& out) const = 0;
+    virtual void GetInstalledDeviceLinks(GCColorFamily family, GArray<Profile>& out) const = 0;
     // An engine that isn't offered gets a factory that refuses every managed conversion.
-    void SelectConverterFactory(GCEngineType engine);
+    virtual void SelectConverterFactory(GCEngineType engine) = 0;
+
+  protected:
+    // Fills the bottom frames.
+    void LoadDefaultSettings();
 
   private:
     using Frames = std::vector<GCColorSettingsFrame>;
 
-    void LoadDefaultSettings();
     Frames& GetFrames(bool otherObjects) { return otherObjects ? others_ : images_; }
     const Frames& GetFrames(bool otherObjects) const { return otherObjects ? others_ : images_; }
     GCEngineType GetEngineType() const;
@@ -139,7 +142,10 @@ class GCColorManipulation {
 
 // Null before the colour module starts.
 GCColorManipulation* GCGetColorManipulation();
+void GCSetColorManipulation(std::unique_ptr<GCColorManipulation> settings);
 
-// Counted start and stop of the colour module.
+// Counted start and stop of the settings alone, and of the whole colour module with engines, messages and profiles.
+bool GCInitColorManipulation();
+void GCTermColorManipulation();
 bool GCInitColorManagement();
 void GCTermColorManagement();

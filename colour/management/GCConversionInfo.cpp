@@ -10,7 +10,9 @@ GCObjectInfo::GCObjectInfo(int32_t kind, const GArray<double>& components, const
     : kind_(kind), components_(components), space_(space.Clone()), profile_(std::move(profile)), intent_(intent) {}
 
 GCObjectInfo::GCObjectInfo(const GCObjectInfo& other)
-    : GCObjectInfo(other.kind_, other.components_, *other.space_, other.profile_, other.intent_) {}
+    : GCObjectInfo(other.kind_, other.components_, *other.space_, other.profile_, other.intent_) {
+    extra_ = other.extra_;
+}
 
 void GCObjectInfo::ClampComponents() {
     const GArray<double>& ranges = GetColorSpace().GetRanges();

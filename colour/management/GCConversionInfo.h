@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "colour/management/GCColorSpace.h"
 #include "colour/management/GCConverter.h"
@@ -14,6 +16,8 @@ using GCProfileRef = GSharedObject<GCICCProfile>;
 class GCObjectInfo {
   public:
     static constexpr int32_t kNoIntent = -1;
+    // Three numbers of the host's, which are only carried along.
+    using Extra = std::optional<std::array<int32_t, 3>>;
 
     GCObjectInfo(int32_t kind, const GArray<double>& components, const GCColorSpace& space, GCProfileRef profile,
                  int32_t intent);
@@ -35,6 +39,8 @@ class GCObjectInfo {
     const GArray<double>& GetComponents() const { return components_; }
     void SetComponents(const GArray<double>& components) { components_ = components; }
     int32_t GetBitsPerComponent() const { return 8; }
+    const Extra& GetExtra() const { return extra_; }
+    void SetExtra(const Extra& extra) { extra_ = extra; }
 
     // Brings every component into its range.
     void ClampComponents();
@@ -45,6 +51,7 @@ class GCObjectInfo {
     std::unique_ptr<GCColorSpace> space_;
     GCProfileRef profile_;
     int32_t intent_;
+    Extra extra_;
 };
 
 // The side that is converted. Its functions are borrowed.

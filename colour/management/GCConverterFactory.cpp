@@ -12,7 +12,8 @@
 namespace {
 
 using Kind = GCSpaceKind;
-using Family = GCDeviceFamily;
+// As which device space a space counts without profiles.
+enum class Family { None, Gray, RGB, CMYK };
 
 std::unique_ptr<GCConverterFactory>& Installed() {
     static auto& factory = *new std::unique_ptr<GCConverterFactory>;
@@ -33,30 +34,44 @@ constexpr GDefaultString kMessages[] = {
     {kGCEngineNotAvailable, "Color conversion was not possible because the requested CMM engine was not available."},
 };
 
-// The device family as which a space counts without profiles; false for spaces of other kinds.
-bool FindFamily(const GCColorSpace& space, Family& family) {
+Family FamilyOf(const GCColorSpace& space) {
     switch (space.GetKind()) {
         case Kind::Gray:
         case Kind::ICCBasedGray:
-            return family = Family::Gray, true;
+            return Family::Gray;
         case Kind::RGB:
         case Kind::ICCBasedRGB:
-            return family = Family::RGB, true;
+            return Family::RGB;
         case Kind::CMYK:
         case Kind::ICCBasedCMYK:
-            return family = Family::CMYK, true;
+            return Family::CMYK;
         default:
-            return false;
+            return Family::None;
     }
+}
+
+// The converter to the target's family; null when it has none.
+template <class ToGray, class ToRGB, class ToCMYK>
+GCConverterRef CreateForFamily(const GCColorSpace& target) {
+    switch (FamilyOf(target)) {
+        case Family::Gray:
+            return GMakeShared<ToGray>();
+        case Family::RGB:
+            return GMakeShared<ToRGB>();
+        case Family::CMYK:
+            return GMakeShared<ToCMYK>();
+        default:
+            return nullptr;
+    }
+}
+
+GCConverterRef Chain(std::vector<GCConverterRef> steps) {
+    return GMakeShared<GCMultiStepConverter>(std::move(steps));
 }
 
 GCConverterRef Chain(std::vector<GCConverterRef> steps, const GCColorSpace& target) {
     GCAppendConvertersFromXYZ(target, steps);
-    return GCConverterRef(new GCMultiStepConverter(std::move(steps)));
-}
-
-GCConverterRef Chain(std::vector<GCConverterRef> steps) {
-    return GCConverterRef(new GCMultiStepConverter(std::move(steps)));
+    return Chain(std::move(steps));
 }
 
 template <class Space>
@@ -89,13 +104,16 @@ GCConverterRef GCDefaultConverterFactory::CreateConverter(const GCConversionInfo
 GCConverterRef GCConverterFactory::CreateUnmanagedConverter(const GCConversionInfo& info) {
     const GCColorSpace& source = info.GetSource().GetColorSpace();
     const GCColorSpace& target = info.GetDestination().GetColorSpace();
-    Family family;
-    if (FindFamily(source, family)) {
-        return family == Family::Gray  ? GCCreateConverterFromGray(target)
-               : family == Family::RGB ? GCCreateConverterFromRGB(target)
-                                       : GCCreateConverterFromCMYK(target);
-    }
     switch (source.GetKind()) {
+        case Kind::Gray:
+        case Kind::ICCBasedGray:
+            return GCCreateConverterFromGray(target);
+        case Kind::RGB:
+        case Kind::ICCBasedRGB:
+            return GCCreateConverterFromRGB(target);
+        case Kind::CMYK:
+        case Kind::ICCBasedCMYK:
+            return GCCreateConverterFromCMYK(target);
         case Kind::CalGray:
             return GCCreateConverterFromCalGray(As<GCCalGray>(source), target);
         case Kind::CalRGB:
@@ -111,57 +129,62 @@ GCConverterRef GCConverterFactory::CreateUnmanagedConverter(const GCConversionIn
     }
 }
 
+// Transfer functions, undercolour removal and black generation are those of the source: they end with the first step.
 void GCMultiStepConverter::Convert(const GArray<double>& input, const Functions& transfer, GFunction* undercolorRemoval,
                                    GFunction* blackGeneration, GArray<double>& output) {
     output = input;
-    for (const GCConverterRef& step : steps_) {
+    for (size_t i = 0; i < steps_.size(); ++i) {
         GArray<double> result;
-        step->Convert(output, transfer, undercolorRemoval, blackGeneration, result);
+        if (i == 0) {
+            steps_[i]->Convert(output, transfer, undercolorRemoval, blackGeneration, result);
+        } else {
+            steps_[i]->Convert(output, {}, nullptr, nullptr, result);
+        }
         output = std::move(result);
     }
 }
 
 void GCAppendConvertersFromXYZ(const GCColorSpace& target, std::vector<GCConverterRef>& steps) {
-    Family family;
-    if (FindFamily(target, family)) {
-        if (family == Family::Gray) return steps.push_back(GCXYZToCalGray(GCGetD65Gray()));
-        steps.push_back(GCXYZToCalRGB(family == Family::RGB ? GCGetD65RGB() : GCGetD50RGB()));
-        if (family == Family::CMYK) steps.push_back(GCCreateDeviceConverter(Family::RGB, Family::CMYK));
-        return;
-    }
     switch (target.GetKind()) {
+        case Kind::Gray:
+        case Kind::ICCBasedGray:
+            return steps.push_back(GMakeShared<GCXYZToCalGray>(GCGetD65Gray()));
+        case Kind::RGB:
+        case Kind::ICCBasedRGB:
+            return steps.push_back(GMakeShared<GCXYZToCalRGB>(GCGetD65RGB()));
+        case Kind::CMYK:
+        case Kind::ICCBasedCMYK:
+            steps.push_back(GMakeShared<GCXYZToCalRGB>(GCGetD50RGB()));
+            return steps.push_back(GMakeShared<GCRGBToCMYK>());
         case Kind::CalGray:
-            return steps.push_back(GCXYZToCalGray(As<GCCalGray>(target)));
+            return steps.push_back(GMakeShared<GCXYZToCalGray>(As<GCCalGray>(target)));
         case Kind::CalRGB:
-            return steps.push_back(GCXYZToCalRGB(As<GCCalRGB>(target)));
+            return steps.push_back(GMakeShared<GCXYZToCalRGB>(As<GCCalRGB>(target)));
         case Kind::Lab:
-            return steps.push_back(GCXYZToLab(As<GCLab>(target)));
+            return steps.push_back(GMakeShared<GCXYZToLab>(As<GCLab>(target)));
         case Kind::ICCBasedLab:
-            return steps.push_back(GCXYZToLab(GCLab(As<GCICCBasedLab>(target))));
+            return steps.push_back(GMakeShared<GCXYZToLab>(GCLab(As<GCICCBasedLab>(target))));
         default:
             return;
     }
 }
 
 GCConverterRef GCCreateConverterFromGray(const GCColorSpace& target) {
-    Family family;
-    if (FindFamily(target, family)) return GCCreateDeviceConverter(Family::Gray, family);
-    return Chain({GCCalGrayToXYZ(GCGetD65Gray())}, target);
+    if (auto direct = CreateForFamily<GCGrayToGray, GCGrayToRGB, GCGrayToCMYK>(target)) return direct;
+    return Chain({GMakeShared<GCCalGrayToXYZ>(GCGetD65Gray())}, target);
 }
 
 GCConverterRef GCCreateConverterFromRGB(const GCColorSpace& target) {
-    Family family;
-    if (FindFamily(target, family)) return GCCreateDeviceConverter(Family::RGB, family);
-    return Chain({GCCalRGBToXYZ(GCGetD65RGB())}, target);
+    if (auto direct = CreateForFamily<GCRGBToGray, GCRGBToRGB, GCRGBToCMYK>(target)) return direct;
+    return Chain({GMakeShared<GCCalRGBToXYZ>(GCGetD65RGB())}, target);
 }
 
 GCConverterRef GCCreateConverterFromCMYK(const GCColorSpace& target) {
-    Family family;
-    if (FindFamily(target, family)) return GCCreateDeviceConverter(Family::CMYK, family);
+    if (auto direct = CreateForFamily<GCCMYKToGray, GCCMYKToRGB, GCCMYKToCMYK>(target)) return direct;
     if (target.GetKind() == Kind::CalGray) {
-        return Chain({GCCreateDeviceConverter(Family::CMYK, Family::Gray), GCCalGrayToXYZ(GCGetD50Gray())}, target);
+        return Chain({GMakeShared<GCCMYKToGray>(), GMakeShared<GCCalGrayToXYZ>(GCGetD50Gray())}, target);
     }
-    return Chain({GCCreateDeviceConverter(Family::CMYK, Family::RGB), GCCalRGBToXYZ(GCGetD50RGB())}, target);
+    return Chain({GMakeShared<GCCMYKToRGB>(), GMakeShared<GCCalRGBToXYZ>(GCGetD50RGB())}, target);
 }
 
 GCConverterRef GCCreateConverterFromXYZ(const GCColorSpace& target) {
@@ -169,36 +192,39 @@ GCConverterRef GCCreateConverterFromXYZ(const GCColorSpace& target) {
 }
 
 GCConverterRef GCCreateConverterFromCalGray(const GCCalGray& source, const GCColorSpace& target) {
-    if (target.GetKind() == Kind::CalGray && source.IsEqual(As<GCCalGray>(target))) return GCIdentityConverter();
-    Family family;
-    if (FindFamily(target, family) && family == Family::CMYK) {
-        return Chain({GCCalGrayToXYZ(source), GCXYZToCalGray(GCGetD50Gray()),
-                      GCCreateDeviceConverter(Family::Gray, Family::CMYK)});
+    if (target.GetKind() == Kind::CalGray && source.IsEqual(As<GCCalGray>(target))) {
+        return GMakeShared<GCCalGrayIdentity>();
     }
-    return Chain({GCCalGrayToXYZ(source)}, target);
+    const auto toXYZ = GMakeShared<GCCalGrayToXYZ>(source);
+    if (FamilyOf(target) != Family::CMYK) return Chain({toXYZ}, target);
+    return Chain({toXYZ, GMakeShared<GCXYZToCalGray>(GCGetD50Gray()), GMakeShared<GCGrayToCMYK>()});
 }
 
 GCConverterRef GCCreateConverterFromCalRGB(const GCCalRGB& source, const GCColorSpace& target) {
-    if (target.GetKind() == Kind::CalRGB && source.IsEqual(As<GCCalRGB>(target))) return GCIdentityConverter();
-    return Chain({GCCalRGBToXYZ(source)}, target);
+    if (target.GetKind() == Kind::CalRGB && source.IsEqual(As<GCCalRGB>(target))) {
+        return GMakeShared<GCCalRGBIdentity>();
+    }
+    return Chain({GMakeShared<GCCalRGBToXYZ>(source)}, target);
 }
 
 GCConverterRef GCCreateConverterFromLab(const GCLab& source, const GCColorSpace& target) {
+    const auto toXYZ = GMakeShared<GCLabToXYZ>(source);
     switch (target.GetKind()) {
         case Kind::Lab:
-            if (source.IsEqual(As<GCLab>(target))) return GCIdentityConverter();
+            if (source.IsEqual(As<GCLab>(target))) return GMakeShared<GCLabIdentity>();
             break;
         case Kind::ICCBasedLab:
-            if (source.IsEqual(GCLab(As<GCICCBasedLab>(target)))) return GCIdentityConverter();
+            if (source.IsEqual(GCLab(As<GCICCBasedLab>(target)))) return GMakeShared<GCLabIdentity>();
             break;
         case Kind::Gray:
-            return GCLabToGray(source);
+            return GMakeShared<GCLabToGray>(source);
         case Kind::CalGray:
-            return Chain({GCLabToXYZ(source), GCXYZToCalRGB(GCGetD50RGB()), GCCalRGBToXYZ(GCGetD50RGB())}, target);
+            return Chain({toXYZ, GMakeShared<GCXYZToCalRGB>(GCGetD50RGB()), GMakeShared<GCCalRGBToXYZ>(GCGetD50RGB())},
+                         target);
         default:
             break;
     }
-    return Chain({GCLabToXYZ(source)}, target);
+    return Chain({toXYZ}, target);
 }
 
 GPathName GCDefaultGrayProfilePath() {

@@ -43,37 +43,43 @@ class Line : public GFunction {
 };
 
 TEST(DeviceConverters, FollowTheFormulas) {
-    using enum GCDeviceFamily;
     const struct {
-        GCDeviceFamily from, to;
+        GCConverterRef converter;
         Colors color, expected;
     } kCases[] = {
-        {Gray, RGB, {0.2, 0.7}, {0.2, 0.2, 0.2, 0.7, 0.7, 0.7}},
-        {Gray, CMYK, {0.2}, {0, 0, 0, 0.8}},
-        {RGB, Gray, {1, 0.5, 0}, {0.595}},
-        {RGB, CMYK, {0.8, 0.5, 0.3}, {0, 0.3, 0.5, 0.2}},
-        {CMYK, Gray, {0.2, 0.1, 0.3, 0.4}, {0.448}},
-        {CMYK, RGB, {0.2, 0.1, 0.9, 0.4}, {0.4, 0.5, 0}},
-        {CMYK, CMYK, {0.2, 0.1, 0.9, 0.4}, {0.2, 0.1, 0.9, 0.4}},
+        {GMakeShared<GCGrayToRGB>(), {0.2, 0.7}, {0.2, 0.2, 0.2, 0.7, 0.7, 0.7}},
+        {GMakeShared<GCGrayToCMYK>(), {0.2}, {0, 0, 0, 0.8}},
+        {GMakeShared<GCRGBToGray>(), {1, 0.5, 0}, {0.595}},
+        {GMakeShared<GCRGBToCMYK>(), {0.8, 0.5, 0.3}, {0, 0.3, 0.5, 0.2}},
+        {GMakeShared<GCCMYKToGray>(), {0.2, 0.1, 0.3, 0.4}, {0.448}},
+        {GMakeShared<GCCMYKToRGB>(), {0.2, 0.1, 0.9, 0.4}, {0.4, 0.5, 0}},
+        {GMakeShared<GCCMYKToCMYK>(), {0.2, 0.1, 0.9, 0.4}, {0.2, 0.1, 0.9, 0.4}},
     };
     for (const auto& c : kCases) {
-        EXPECT_THAT(Apply(GCCreateDeviceConverter(c.from, c.to), c.color), Pointwise(DoubleNear(1e-9), c.expected));
+        EXPECT_THAT(Apply(c.converter, c.color), Pointwise(DoubleNear(1e-9), c.expected));
     }
-    EXPECT_THROW(Apply(GCCreateDeviceConverter(RGB, Gray), {0.1, 0.2}), GCException);
+    EXPECT_THROW(Apply(GMakeShared<GCRGBToGray>(), {0.1, 0.2}), GCException);
 }
 
 TEST(DeviceConverters, ApplyFunctions) {
-    using enum GCDeviceFamily;
     Line half(0.5, 0), invert(-1, 1), none(0, 0);
-    EXPECT_THAT(Apply(GCCreateDeviceConverter(Gray, RGB), {0.2}, {&invert}),
-                Pointwise(DoubleNear(1e-9), Colors{.8, .8, .8}));
-    EXPECT_THAT(Apply(GCCreateDeviceConverter(RGB, RGB), {0.2, 0.2, 0.2}, {&half, nullptr, &invert, nullptr}),
+    EXPECT_THAT(Apply(GMakeShared<GCGrayToRGB>(), {0.2}, {&invert}), Pointwise(DoubleNear(1e-9), Colors{.8, .8, .8}));
+    EXPECT_THAT(Apply(GMakeShared<GCRGBToRGB>(), {0.2, 0.2, 0.2}, {&half, nullptr, &invert, nullptr}),
                 Pointwise(DoubleNear(1e-9), Colors{0.1, 0.2, 0.8}));
     // Functions of ink work on its complement: 0.4 of ink is 0.6 of light.
-    EXPECT_THAT(Apply(GCCreateDeviceConverter(CMYK, CMYK), {0.4, 0, 0, 0}, {&half, nullptr, nullptr, nullptr}),
+    EXPECT_THAT(Apply(GMakeShared<GCCMYKToCMYK>(), {0.4, 0, 0, 0}, {&half, nullptr, nullptr, nullptr}),
                 Pointwise(DoubleNear(1e-9), Colors{0.7, 0, 0, 0}));
-    EXPECT_THAT(Apply(GCCreateDeviceConverter(RGB, CMYK), {0.8, 0.5, 0.3}, {}, &none, &half),
+    EXPECT_THAT(Apply(GMakeShared<GCRGBToCMYK>(), {0.8, 0.5, 0.3}, {}, &none, &half),
                 Pointwise(DoubleNear(1e-9), Colors{0.2, 0.5, 0.7, 0.1}));
+}
+
+// A chain's last step converts device colours too, but not those that the functions were made for.
+TEST(MultiStepConverter, AppliesFunctionsToTheSourceOnly) {
+    Line invert(-1, 1), none(0, 0);
+    const GCConverterRef toGray = GMakeShared<GCRGBToGray>(), toInk = GMakeShared<GCGrayToCMYK>();
+    EXPECT_THAT(Apply(GMakeShared<GCMultiStepConverter>(std::vector<GCConverterRef>{toGray, toInk}), {0.2, 0.2, 0.2},
+                      {&invert}, &none, &none),
+                Pointwise(DoubleNear(1e-9), Colors{0, 0, 0, 0.2}));
 }
 
 class Unmanaged : public testing::Test {

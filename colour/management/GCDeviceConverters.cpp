@@ -17,95 +17,95 @@ double ClampToUnit(double value) {
     return value >= 1 ? 1 : value > 0 ? value : 0;
 }
 
-// What the formulas need besides the colour.
-struct Inks {
-    GFunction* undercolorRemoval;
-    GFunction* blackGeneration;
-};
-
-using Formula = void (*)(const double* c, const Inks& inks, GArray<double>& out);
-
-void GrayToRGB(const double* c, const Inks&, GArray<double>& out) {
-    const double rgb[] = {c[0], c[0], c[0]};
-    out.AppendRange(rgb, 3);
-}
-
-void GrayToCMYK(const double* c, const Inks&, GArray<double>& out) {
-    const double cmyk[] = {0, 0, 0, 1 - c[0]};
-    out.AppendRange(cmyk, 4);
-}
-
-void RGBToGray(const double* c, const Inks&, GArray<double>& out) {
-    out.Append(0.3 * c[0] + 0.59 * c[1] + 0.11 * c[2]);
-}
-
-void RGBToCMYK(const double* rgb, const Inks& inks, GArray<double>& out) {
-    const double c = 1 - rgb[0], m = 1 - rgb[1], y = 1 - rgb[2], k = std::min({c, m, y});
-    const double removed = inks.undercolorRemoval ? Evaluate(*inks.undercolorRemoval, k) : k;
-    const double black = inks.blackGeneration ? ClampToUnit(Evaluate(*inks.blackGeneration, k)) : k;
-    const double cmyk[] = {ClampToUnit(c - removed), ClampToUnit(m - removed), ClampToUnit(y - removed), black};
-    out.AppendRange(cmyk, 4);
-}
-
-void CMYKToGray(const double* c, const Inks&, GArray<double>& out) {
-    out.Append(1 - std::min(1.0, 0.3 * c[0] + 0.59 * c[1] + 0.11 * c[2] + c[3]));
-}
-
-void CMYKToRGB(const double* c, const Inks&, GArray<double>& out) {
-    for (int i = 0; i < 3; ++i) out.Append(1 - std::min(1.0, c[i] + c[3]));
-}
-
-class DeviceConverter : public GCConverter {
-  public:
-    DeviceConverter(GCDeviceFamily from, Formula formula) : from_(from), formula_(formula) {}
-
-    void Convert(const GArray<double>& input, const Functions& transfer, GFunction* undercolorRemoval,
-                 GFunction* blackGeneration, GArray<double>& output) override {
-        const int32_t components = static_cast<int32_t>(from_);
-        GCCheckInputCount(input, components);
-        if (!formula_) return GCApplyTransfer(from_, input, transfer, output);
-        GArray<double> transferred;
-        if (!transfer.IsEmpty()) GCApplyTransfer(from_, input, transfer, transferred);
-        const GArray<double>& source = transfer.IsEmpty() ? input : transferred;
-        output.RemoveAll();
-        const Inks inks{undercolorRemoval, blackGeneration};
-        for (int32_t i = 0; i < source.GetCount(); i += components) formula_(source.GetData() + i, inks, output);
-    }
-
-    bool AcceptsTransfer(const Functions& transfer) const override { return formula_ || !transfer.IsEmpty(); }
-
-  private:
-    GCDeviceFamily from_;
-    Formula formula_;  // null: only the transfer functions change the colour
-};
-
-Formula FormulaFor(GCDeviceFamily from, GCDeviceFamily to) {
-    using enum GCDeviceFamily;
-    if (from == Gray) return to == RGB ? GrayToRGB : to == CMYK ? GrayToCMYK : nullptr;
-    if (from == RGB) return to == Gray ? RGBToGray : to == CMYK ? RGBToCMYK : nullptr;
-    return to == Gray ? CMYKToGray : to == RGB ? CMYKToRGB : nullptr;
-}
-
 }  // namespace
 
 void GCCheckInputCount(const GArray<double>& input, int32_t components) {
     if (input.GetCount() % components) throw GCSimpleException(kGCWrongInputCount);
 }
 
-void GCApplyTransfer(GCDeviceFamily family, const GArray<double>& input, const GCConverter::Functions& transfer,
-                     GArray<double>& output) {
+void GCTransferApplier::ApplyTransfer(const GArray<double>& input, GArray<double>& output,
+                                      const GCConverter::Functions& transfer) const {
     if (&output != &input) output = input;
-    const int32_t count = transfer.GetCount(), components = static_cast<int32_t>(family);
-    if (count != 1 && count != 4) return;
-    const bool ink = family == GCDeviceFamily::CMYK;
-    for (int32_t i = 0; i < output.GetCount(); ++i) {
-        const int32_t component = family == GCDeviceFamily::Gray ? 3 : i % components;
-        GFunction* function = transfer[count == 1 ? 0 : component];
-        if (!function) continue;
-        output[i] = ink ? 1 - Evaluate(*function, 1 - output[i]) : Evaluate(*function, output[i]);
+    if (transfer.GetCount() == 1) {
+        GFunction* const all = transfer[0];
+        ApplyFunctions({all, all, all, all}, output);
+    } else if (transfer.GetCount() == 4) {
+        ApplyFunctions({transfer[0], transfer[1], transfer[2], transfer[3]}, output);
     }
 }
 
-GCConverterRef GCCreateDeviceConverter(GCDeviceFamily from, GCDeviceFamily to) {
-    return GCConverterRef(new DeviceConverter(from, FormulaFor(from, to)));
+void GCGrayConverter::ApplyFunctions(GFunction* const (&functions)[4], GArray<double>& colors) const {
+    if (!functions[3]) return;
+    for (double& gray : colors) gray = Evaluate(*functions[3], gray);
+}
+
+void GCRGBConverter::ApplyFunctions(GFunction* const (&functions)[4], GArray<double>& colors) const {
+    for (int32_t i = 0; i < colors.GetCount(); ++i) {
+        if (GFunction* function = functions[i % kComponents]) colors[i] = Evaluate(*function, colors[i]);
+    }
+}
+
+void GCCMYKConverter::ApplyFunctions(GFunction* const (&functions)[4], GArray<double>& colors) const {
+    for (int32_t i = 0; i < colors.GetCount(); ++i) {
+        if (GFunction* function = functions[i % kComponents]) colors[i] = 1 - Evaluate(*function, 1 - colors[i]);
+    }
+}
+
+template <class Source>
+void GCDeviceIdentity<Source>::Convert(const GArray<double>& input, const Functions& transfer, GFunction*, GFunction*,
+                                       GArray<double>& output) {
+    GCCheckInputCount(input, Source::kComponents);
+    this->ApplyTransfer(input, output, transfer);
+}
+
+template <class Source>
+void GCDeviceConverter<Source>::Convert(const GArray<double>& input, const Functions& transfer,
+                                        GFunction* undercolorRemoval, GFunction* blackGeneration,
+                                        GArray<double>& output) {
+    GCCheckInputCount(input, Source::kComponents);
+    GArray<double> transferred;
+    if (!transfer.IsEmpty()) this->ApplyTransfer(input, transferred, transfer);
+    const GArray<double>& source = transfer.IsEmpty() ? input : transferred;
+    output.RemoveAll();
+    const Inks inks{undercolorRemoval, blackGeneration};
+    for (int32_t i = 0; i < source.GetCount(); i += Source::kComponents) {
+        ConvertColor(source.GetData() + i, inks, output);
+    }
+}
+
+template class GCDeviceIdentity<GCGrayConverter>;
+template class GCDeviceIdentity<GCRGBConverter>;
+template class GCDeviceIdentity<GCCMYKConverter>;
+template class GCDeviceConverter<GCGrayConverter>;
+template class GCDeviceConverter<GCRGBConverter>;
+template class GCDeviceConverter<GCCMYKConverter>;
+
+void GCGrayToRGB::ConvertColor(const double* gray, const Inks&, GArray<double>& output) const {
+    const double rgb[] = {*gray, *gray, *gray};
+    output.AppendRange(rgb, 3);
+}
+
+void GCGrayToCMYK::ConvertColor(const double* gray, const Inks&, GArray<double>& output) const {
+    const double cmyk[] = {0, 0, 0, 1 - *gray};
+    output.AppendRange(cmyk, 4);
+}
+
+void GCRGBToGray::ConvertColor(const double* rgb, const Inks&, GArray<double>& output) const {
+    output.Append(0.3 * rgb[0] + 0.59 * rgb[1] + 0.11 * rgb[2]);
+}
+
+void GCRGBToCMYK::ConvertColor(const double* rgb, const Inks& inks, GArray<double>& output) const {
+    const double c = 1 - rgb[0], m = 1 - rgb[1], y = 1 - rgb[2], k = std::min({c, m, y});
+    const double removed = inks.undercolorRemoval ? Evaluate(*inks.undercolorRemoval, k) : k;
+    const double black = inks.blackGeneration ? ClampToUnit(Evaluate(*inks.blackGeneration, k)) : k;
+    const double cmyk[] = {ClampToUnit(c - removed), ClampToUnit(m - removed), ClampToUnit(y - removed), black};
+    output.AppendRange(cmyk, 4);
+}
+
+void GCCMYKToGray::ConvertColor(const double* cmyk, const Inks&, GArray<double>& output) const {
+    output.Append(1 - std::min(1.0, 0.3 * cmyk[0] + 0.59 * cmyk[1] + 0.11 * cmyk[2] + cmyk[3]));
+}
+
+void GCCMYKToRGB::ConvertColor(const double* cmyk, const Inks&, GArray<double>& output) const {
+    for (int i = 0; i < 3; ++i) output.Append(1 - std::min(1.0, cmyk[i] + cmyk[3]));
 }

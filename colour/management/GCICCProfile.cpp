@@ -142,6 +142,10 @@ const GBuffer& GCICCProfile::GetDigest() const {
     return digest_;
 }
 
+int32_t GCICCProfile::GetHeaderHash() const {
+    return GetData().Substring(0, std::min(kHeaderLength, GetData().GetLength())).Hash();
+}
+
 GBuffer GCICCProfile::GetProfileID() const {
     return HasValidHeader() ? data_.Substring(84, 16) : GBuffer();
 }

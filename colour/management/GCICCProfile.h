@@ -44,6 +44,7 @@ class GCICCProfile : public GRefCount {
     void GetBlackPoint(GArray<double>& out) const;
 
     const GBuffer& GetDigest() const;
+    int32_t GetHeaderHash() const;
     GBuffer GetProfileID() const;
     // By identity, then by content. Null is the same as nothing.
     static bool IsSameProfile(const GCICCProfile* a, const GCICCProfile* b);

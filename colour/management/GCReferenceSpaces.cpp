@@ -52,26 +52,20 @@ GCWhitePointScale::Way GCWhitePointScale::ChooseWay(const GArray<double>& whiteP
     return IsNear(whitePoint, kD65) ? Way::Matrix : Way::Scale;
 }
 
-GCWhitePointScale GCWhitePointScale::ToD50(const GArray<double>& whitePoint) {
-    GCWhitePointScale scale;
-    scale.way_ = ChooseWay(whitePoint);
-    scale.matrix_ = kD65ToD50;
-    if (scale.way_ == Way::Scale) {
-        scale.x_ = kD50[0] / Divisor(whitePoint[0]);
-        scale.y_ = kD50[1] / Divisor(whitePoint[1]);
-        scale.z_ = kD50[2] / Divisor(whitePoint[2]);
-    }
-    return scale;
+void GCWhitePointScale::InitToD50(const GArray<double>& whitePoint) {
+    way_ = ChooseWay(whitePoint);
+    matrix_ = kD65ToD50;
+    if (way_ != Way::Scale) return;
+    x_ = kD50[0] / Divisor(whitePoint[0]);
+    y_ = kD50[1] / Divisor(whitePoint[1]);
+    z_ = kD50[2] / Divisor(whitePoint[2]);
 }
 
-GCWhitePointScale GCWhitePointScale::FromD50(const GArray<double>& whitePoint) {
-    GCWhitePointScale scale;
-    scale.way_ = ChooseWay(whitePoint);
-    scale.matrix_ = kD50ToD65;
-    if (scale.way_ == Way::Scale) {
-        scale.x_ = whitePoint[0] / kD50[0], scale.y_ = whitePoint[1] / kD50[1], scale.z_ = whitePoint[2] / kD50[2];
-    }
-    return scale;
+void GCWhitePointScale::InitFromD50(const GArray<double>& whitePoint) {
+    way_ = ChooseWay(whitePoint);
+    matrix_ = kD50ToD65;
+    if (way_ != Way::Scale) return;
+    x_ = whitePoint[0] / kD50[0], y_ = whitePoint[1] / kD50[1], z_ = whitePoint[2] / kD50[2];
 }
 
 void GCWhitePointScale::Apply(double& x, double& y, double& z) const {

@@ -12,8 +12,8 @@ const GCCalRGB& GCGetD65RGB();
 // All XYZ values of the system are relative to D50. This moves them to and from another white point.
 class GCWhitePointScale {
   public:
-    static GCWhitePointScale ToD50(const GArray<double>& whitePoint);
-    static GCWhitePointScale FromD50(const GArray<double>& whitePoint);
+    void InitToD50(const GArray<double>& whitePoint);
+    void InitFromD50(const GArray<double>& whitePoint);
 
     // Results stay within the range of XYZ values, except that nothing is done for D50 itself.
     void Apply(double& x, double& y, double& z) const;

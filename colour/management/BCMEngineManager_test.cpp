@@ -1,4 +1,4 @@
-#include "colour/management/BCMBaseEngine.h"
+#include "colour/management/BCMEngineManager.h"
 
 #include <functional>
 
@@ -22,12 +22,18 @@ class ColorEngine : public testing::TestWithParam<BCMEngineId> {
         return "";
     }
 
-    BCMBaseEngine engine_{GetParam()};
+    static BCMBaseEngine& GetEngine(BCMEngineId id) {
+        BCMEngineManager::Get()->SelectEngine(id == BCMEngineId::ColorSync ? BCMEngineManager::kColorSync
+                                                                           : BCMEngineManager::kLittleCMS);
+        return BCMEngineManager::Get()->GetEngine();
+    }
+
+    BCMBaseEngine& engine_ = GetEngine(GetParam());
 };
 
 TEST_P(ColorEngine, SaysInItsOwnWordsWhatIsWrong) {
     const bool isColorSync = GetParam() == BCMEngineId::ColorSync;
-    const BCMBaseEngine other(isColorSync ? BCMEngineId::LittleCMS : BCMEngineId::ColorSync);
+    const BCMBaseEngine& other = GetEngine(isColorSync ? BCMEngineId::LittleCMS : BCMEngineId::ColorSync);
     const BCMEngineProfileRef rgb = Open("RGB"), cmyk = Open("CMYK");
     EXPECT_EQ(ErrorOf([&] { engine_.OpenProfile("no profile", 10); }),
               isColorSync ? "created profile is invalid" : "Could not open profile");
