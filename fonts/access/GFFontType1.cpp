@@ -48,9 +48,12 @@ bool IsMultipleMaster(const GFFace& face) {
 }
 
 // Families of the PostScript printers, whose makers let documents carry them to be shown and printed.
-constexpr std::string_view kFamilies[] = {
-    "AvantGarde",       "Bookman",  "Courier", "Garamond", "Helvetica", "Helvetica-Narrow", "Optima",
-    "NewCenturySchlbk", "Palatino", "Symbol",  "Times",    "Univers",   "ZapfChancery",     "ZapfDingbats",
+struct GFType1FamilyList {
+    static constexpr std::string_view kNames[] = {
+        "AvantGarde",       "Bookman",  "Courier", "Garamond", "Helvetica", "Helvetica-Narrow", "Optima",
+        "NewCenturySchlbk", "Palatino", "Symbol",  "Times",    "Univers",   "ZapfChancery",     "ZapfDingbats",
+    };
+    static bool Contains(std::string_view name) { return std::ranges::find(kNames, name) != std::end(kNames); }
 };
 
 }  // namespace
@@ -84,7 +87,7 @@ bool GFFontType1Imp::GetFSType(int32_t& flags) const {
     if (GFFontImp::GetFSType(flags)) return true;
     std::string name;
     GetPostScriptName(name);
-    if (std::find(std::begin(kFamilies), std::end(kFamilies), name) == std::end(kFamilies)) return false;
+    if (!GFType1FamilyList::Contains(name)) return false;
     flags = kPreviewAndPrint;
     return true;
 }

@@ -34,7 +34,7 @@ void DecodeMacRoman(const FT_SfntName& record, GString& text) {
     text.AssignBuffer(units, GUnicodeEncoding::GetGlobal(), true);
 }
 
-bool Decode(const FT_SfntName& record, GString& text) {
+bool GFDecodeSfntName(const FT_SfntName& record, GString& text) {
     const uint32_t kind = uint32_t{record.platform_id} << 16 | record.encoding_id;
     switch (kind) {
         case 0x00003:  // Unicode
@@ -63,7 +63,7 @@ void ForEachName(FT_Face face, std::initializer_list<int32_t> wanted, Visit visi
         GString text;
         if (FT_Get_Sfnt_Name(face, i, &record)) continue;
         if (std::find(wanted.begin(), wanted.end(), record.name_id) == wanted.end()) continue;
-        if (Decode(record, text) && !visit(text)) return;
+        if (GFDecodeSfntName(record, text) && !visit(text)) return;
     }
 }
 
@@ -105,7 +105,7 @@ struct Vendor {
     std::string_view id;
     const char* name;
 };
-constexpr Vendor kVendors[] = {
+constexpr Vendor GFVendorNames[] = {
     {"2REB", "2Rebels"},
     {"ADBE", "Adobe"},
     {"ALTS", "Altsys"},
@@ -160,7 +160,7 @@ bool GFGetSfntVendorName(FT_Face face, GString& vendor) {
     if (!os2) return false;
     std::string id(reinterpret_cast<const char*>(os2->achVendID), sizeof(os2->achVendID));
     for (char& c : id) c = c ? static_cast<char>(std::toupper(static_cast<unsigned char>(c))) : ' ';
-    for (const Vendor& known : kVendors) {
+    for (const Vendor& known : GFVendorNames) {
         if (known.id != id) continue;
         vendor.AssignCString(known.name, GWinAnsiEncoding::GetGlobal(), false);
         return true;

@@ -54,13 +54,13 @@ bool GFEncoding::GetToUnicode(GFCMapUnicode& cmap) const {
 }
 
 bool GFEncoding::FindUnicode(const GCharCode& code, GBuffer& utf16) {
-    return (HasToUnicode() && toUnicode_.GetUnicode(code, utf16)) || OwnUnicodeOfCode(code, utf16);
+    return (HasToUnicode() && toUnicode_.GetUnicode(code, utf16)) || CodeToUnicode(code, utf16);
 }
 
 bool GFEncoding::CodeToUnicodeOrReplacement(const GCharCode& code, GBuffer& utf16) {
     if (FindUnicode(code, utf16)) return true;
     utf16.SetLength(0);
-    utf16.AppendUnit16('?');
+    utf16.AppendUnit16(GetReplacementUnicode());
     return false;
 }
 
@@ -82,20 +82,25 @@ bool GFEncoding::FindCode(uint16_t unicode, GBuffer& code) {
         AdjustCodes(code);
         return true;
     }
-    return OwnCodeOfUnicode(unicode, code);
+    return UnicodeToCode(unicode, code);
 }
 
 bool GFEncoding::UnicodeToCodeBytes(uint16_t unicode, GBuffer& code) {
     if (FindCode(unicode, code)) return true;
-    code.SetLength(0);
-    AppendReplacement(code);
+    if (!GetReplacementCodeBytes(code)) code.SetLength(0);
     return false;
 }
 
-bool GFEncoding::AppendReplacement(GBuffer& out) {
-    GCharCode code;
-    if (GetReplacementCode(code)) out.AppendCharCode(code);
-    return false;
+bool GFEncoding::UnicodeToSingleCode(uint16_t unicode, GCharCode& code) {
+    GBuffer bytes;
+    return FindCode(unicode, bytes) && GetSingleCode(bytes, code);
+}
+
+bool GFEncoding::GetReplacementCodeBytes(GBuffer& code) {
+    GCharCode replacement;
+    if (!GetReplacementCode(replacement)) return false;
+    replacement.ToBuffer(code);
+    return true;
 }
 
 bool GFEncoding::ChooseGlyphName(uint16_t unicode, GBuffer& name) const {
@@ -119,7 +124,7 @@ bool GFEncoding::GlyphNameOfCode(const GCharCode& code, GBuffer& name) {
         ChooseGlyphName(GUnits16(utf16)[0], name)) {
         return true;
     }
-    return OwnGlyphNameOfCode(code, name);
+    return CodeToGlyphName(code, name);
 }
 
 void GFEncoding::CodeOfGlyphName(const GBuffer& name, GCharCode& code) {
@@ -130,7 +135,7 @@ void GFEncoding::CodeOfGlyphName(const GBuffer& name, GCharCode& code) {
         AdjustCodes(bytes);
         if (GetSingleCode(bytes, code)) return;
     }
-    OwnCodeOfGlyphName(name, code);
+    GlyphNameToCode(name, code);
 }
 
 int32_t GFEncoding::ConvertFrom(const GBuffer& in, GEncoding* source, GBuffer& out) {
@@ -183,12 +188,11 @@ int32_t GFEncoding::ReEncodeGlyphs(const GBuffer& in, GFEncoding& source, GBuffe
 }
 
 bool GFEncoding::AppendCodeOfGlyph(int32_t gid, const GBuffer& utf16, GBuffer& out) {
-    GBuffer bytes;
     GCharCode code;
     int32_t found = 0;
-    bool leadsBack = utf16.GetLength() == 2 && FindCode(GUnits16(utf16)[0], bytes) && GetSingleCode(bytes, code) &&
-                     GetGID(code, found) && found == gid;
-    if (!leadsBack && !GetCodeForGID(gid, code)) return AppendReplacement(out);
-    out.AppendCharCode(code);
-    return true;
+    bool leadsBack =
+        utf16.GetLength() == 2 && UnicodeToSingleCode(GUnits16(utf16)[0], code) && GetGID(code, found) && found == gid;
+    bool hasCode = leadsBack || GetCodeForGID(gid, code);
+    if (hasCode || GetReplacementCode(code)) out.AppendCharCode(code);
+    return hasCode;
 }

@@ -13,7 +13,7 @@ class GCharCodeRange;
 // like any other.
 //
 // What a character code stands for is first asked of the font's CMap to Unicode, if it has one, and then of what the
-// encoding itself knows (the operations with "Own" in their names).
+// encoding itself knows.
 class GFEncoding : public GEncoding {
   public:
     // From bytes to codes.
@@ -45,8 +45,13 @@ class GFEncoding : public GEncoding {
     bool CodeToUnicodeOrReplacement(const GCharCode& code, GBuffer& utf16);
     // False when there is no such character; code is then the replacement code.
     bool UnicodeToCodeBytes(uint16_t unicode, GBuffer& code);
-    // False when the encoding has none.
+    // False when there is no such character, or when its bytes are several codes.
+    bool UnicodeToSingleCode(uint16_t unicode, GCharCode& code);
+    // What stands for text that can't be converted into this encoding; false when it has nothing for that.
     virtual bool GetReplacementCode(GCharCode& code) = 0;
+    bool GetReplacementCodeBytes(GBuffer& code);
+    // What stands for codes without a character.
+    virtual uint16_t GetReplacementUnicode() const { return '?'; }
 
     virtual GSharedObject<GFEncoding> Clone() const = 0;
     virtual void Reset();
@@ -63,10 +68,11 @@ class GFEncoding : public GEncoding {
     bool GetToUnicode(GFCMapUnicode& cmap) const;
 
   protected:
-    virtual bool OwnUnicodeOfCode(const GCharCode& code, GBuffer& utf16) = 0;
-    virtual bool OwnCodeOfUnicode(uint16_t unicode, GBuffer& code) = 0;
-    virtual bool OwnGlyphNameOfCode(const GCharCode& code, GBuffer& name) = 0;
-    virtual void OwnCodeOfGlyphName(const GBuffer& name, GCharCode& code) = 0;
+    // What the encoding knows without the CMap to Unicode.
+    virtual bool CodeToUnicode(const GCharCode& code, GBuffer& utf16) = 0;
+    virtual bool UnicodeToCode(uint16_t unicode, GBuffer& code) = 0;
+    virtual bool CodeToGlyphName(const GCharCode& code, GBuffer& name) = 0;
+    virtual void GlyphNameToCode(const GBuffer& name, GCharCode& code) = 0;
     // From an encoding of the same class.
     virtual int32_t ReEncodeFrom(const GBuffer& in, GFEncoding& source, GBuffer& out) = 0;
     // Corrects codes that the CMap to Unicode gave.
@@ -84,7 +90,6 @@ class GFEncoding : public GEncoding {
   private:
     bool FindUnicode(const GCharCode& code, GBuffer& utf16);
     bool FindCode(uint16_t unicode, GBuffer& code);
-    bool AppendReplacement(GBuffer& out);
     int32_t ReEncodeGlyphs(const GBuffer& in, GFEncoding& source, GBuffer& out);
     bool AppendCodeOfGlyph(int32_t gid, const GBuffer& utf16, GBuffer& out);
     bool AppendUnicode(const GBuffer& utf16, GBuffer& out);

@@ -203,7 +203,7 @@ bool GFEncodingComposite::CIDToUnicode(int32_t cid, GBuffer& utf16) {
     return GetCode(cid, code) && CodeToUnicodeOrReplacement(code, utf16);
 }
 
-bool GFEncodingComposite::OwnUnicodeOfCode(const GCharCode& code, GBuffer& utf16) {
+bool GFEncodingComposite::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
     int32_t cid = 0, gid = 0;
     GCharCode unicode;
     if (!GetCID(code, cid)) return false;
@@ -218,7 +218,7 @@ bool GFEncodingComposite::OwnUnicodeOfCode(const GCharCode& code, GBuffer& utf16
     return true;
 }
 
-bool GFEncodingComposite::OwnCodeOfUnicode(uint16_t unicode, GBuffer& bytes) {
+bool GFEncodingComposite::UnicodeToCode(uint16_t unicode, GBuffer& bytes) {
     GCharCode character(unicode), code;
     int32_t cid = 0, gid = 0;
     if (cmap_.IsUnicodeBased() && GetCID(character, cid)) {
@@ -243,13 +243,13 @@ bool GFEncodingComposite::FindCIDOfCharacterGlyph(int32_t gid, int32_t& cid) {
     return !unicodeToCID_.IsEmpty() && font_.GetUnicode(gid, 0, unicode) && unicodeToCID_.GetCID(unicode, cid);
 }
 
-bool GFEncodingComposite::OwnGlyphNameOfCode(const GCharCode& code, GBuffer& name) {
+bool GFEncodingComposite::CodeToGlyphName(const GCharCode& code, GBuffer& name) {
     GBuffer utf16;
     return CodeToUnicodeOrReplacement(code, utf16) && utf16.GetLength() == 2 &&
            ChooseGlyphName(GUnits16(utf16)[0], name);
 }
 
-void GFEncodingComposite::OwnCodeOfGlyphName(const GBuffer& name, GCharCode& code) {
+void GFEncodingComposite::GlyphNameToCode(const GBuffer& name, GCharCode& code) {
     code.Clear();
     uint16_t unicode = GUnicodeEncoding::FindUnicode(name);
     if (!unicode) return;

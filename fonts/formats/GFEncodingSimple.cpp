@@ -313,7 +313,7 @@ void GFEncodingSimple::AddBuiltInEntry(uint8_t code, GSimpleEncoding& table) {
     if (isNamed || !unicode.IsEmpty()) table.SetEntry(code, GBuffer(std::string_view(name)), unicode, isNamed);
 }
 
-bool GFEncodingSimple::OwnGlyphNameOfCode(const GCharCode& code, GBuffer& name) {
+bool GFEncodingSimple::CodeToGlyphName(const GCharCode& code, GBuffer& name) {
     name.SetLength(0);
     if (const GBuffer* own = differences_.Find(static_cast<uint8_t>(code.GetValue()))) {
         name = *own;
@@ -323,7 +323,7 @@ bool GFEncodingSimple::OwnGlyphNameOfCode(const GCharCode& code, GBuffer& name) 
     return base && base->GlyphNameOfCode(code, name);
 }
 
-void GFEncodingSimple::OwnCodeOfGlyphName(const GBuffer& name, GCharCode& code) {
+void GFEncodingSimple::GlyphNameToCode(const GBuffer& name, GCharCode& code) {
     code.Clear();
     for (const auto& [byte, glyphName] : differences_) {
         if (!(glyphName == name)) continue;
@@ -334,7 +334,7 @@ void GFEncodingSimple::OwnCodeOfGlyphName(const GBuffer& name, GCharCode& code) 
     if (!code.IsEmpty() && differences_.Contains(static_cast<uint8_t>(code.GetValue()))) code.Clear();
 }
 
-bool GFEncodingSimple::OwnUnicodeOfCode(const GCharCode& code, GBuffer& utf16) {
+bool GFEncodingSimple::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
     utf16.SetLength(0);
     GBuffer name, units;
     if (GlyphNameOfCode(code, name)) {
@@ -351,7 +351,7 @@ bool GFEncodingSimple::OwnUnicodeOfCode(const GCharCode& code, GBuffer& utf16) {
     return !utf16.IsEmpty();
 }
 
-bool GFEncodingSimple::OwnCodeOfUnicode(uint16_t unicode, GBuffer& code) {
+bool GFEncodingSimple::UnicodeToCode(uint16_t unicode, GBuffer& code) {
     GArray<GBuffer> names;
     GUnicodeEncoding::GetGlobal()->GetGlyphNames(GCharCode(unicode), names);
     for (const GBuffer& name : names) {
@@ -378,8 +378,8 @@ int32_t GFEncodingSimple::ReEncodeFrom(const GBuffer& in, GFEncoding& sourceEnco
         if (!isSameFont) {
             if (source.GlyphNameOfCode(GCharCode(in[i]), name)) CodeOfGlyphName(name, code);
         } else {
-            if (!source.OwnGlyphNameOfCode(GCharCode(in[i]), name)) name = ".notdef";
-            OwnCodeOfGlyphName(name, code);
+            if (!source.CodeToGlyphName(GCharCode(in[i]), name)) name = ".notdef";
+            GlyphNameToCode(name, code);
         }
         if (!code.IsEmpty()) {
             out.AppendCharCode(code);

@@ -71,10 +71,10 @@ class GFEncodingSimple : public GFEncoding {
     void SetGlyphEncoding(GSharedObject<GFEncodingSimple> encoding);
 
   protected:
-    bool OwnUnicodeOfCode(const GCharCode& code, GBuffer& utf16) override;
-    bool OwnCodeOfUnicode(uint16_t unicode, GBuffer& code) override;
-    bool OwnGlyphNameOfCode(const GCharCode& code, GBuffer& name) override;
-    void OwnCodeOfGlyphName(const GBuffer& name, GCharCode& code) override;
+    bool CodeToUnicode(const GCharCode& code, GBuffer& utf16) override;
+    bool UnicodeToCode(uint16_t unicode, GBuffer& code) override;
+    bool CodeToGlyphName(const GCharCode& code, GBuffer& name) override;
+    void GlyphNameToCode(const GBuffer& name, GCharCode& code) override;
     int32_t ReEncodeFrom(const GBuffer& in, GFEncoding& source, GBuffer& out) override;
 
   private:
