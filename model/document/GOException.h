@@ -39,4 +39,5 @@ enum GOErrorCode : int32_t {
     kGOContentNotGenerated = 1121015,
     kGOModifyingForbidden = 1122100,
     kGOAnnotatingForbidden = 1122101,
+    kGOCorruptPageSignature = 1122200,
 };

@@ -23,6 +23,7 @@
 #include "model/document/GOResourceManager.h"
 #include "model/interactive/GOAnnotation.h"
 #include "pdf/objects/GAValues.h"
+#include "visitors/GOPageSignature.h"
 #include "visitors/GOVisitGuard.h"
 
 GOPage::GOPage(GODocument& document, const GADict& dict, int32_t index)
@@ -275,6 +276,13 @@ GArray<std::unique_ptr<GOAnnotation>>& GOPage::GetAnnotations() {
         }
     }
     return *annotations_;
+}
+
+void GOPage::ComputeContentSignature(GOPageSignature& signature) {
+    GOProcessingScope scope(document_);
+    const GProgressStep step(0);
+    GOVPageSignatureGenerator generator(signature);
+    Accept(generator);
 }
 
 void GOPage::NotifyChanged() {

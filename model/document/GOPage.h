@@ -16,6 +16,7 @@ class GOAnnotation;
 class GODocument;
 class GOPageContent;
 class GOPageImp;
+class GOPageSignature;
 
 enum class GOBox : int32_t { Media = 1, Crop, Art, Trim, Bleed };
 // User space is that of the page's content; page space is turned and scaled as the page is shown.
@@ -113,6 +114,8 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     void RestoreCropBox();
     // Takes back contents that were written for other viewers.
     void RestoreContents();
+
+    void ComputeContentSignature(GOPageSignature& signature);
 
     // Sends signal 314 with the page.
     void NotifyChanged();
