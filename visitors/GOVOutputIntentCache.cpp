@@ -5,6 +5,7 @@
 #include "colour/management/GCICCProfileCache.h"
 #include "foundation/GInStream.h"
 #include "foundation/GSignal.h"
+#include "model/document/GOOutputIntent.h"
 #include "pdf/objects/GADocMessages.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/GAValues.h"
@@ -38,9 +39,8 @@ void GOVOutputIntentCache::Destroy() {
     GetHolder().reset();
 }
 
-static GSharedObject<GCICCProfile> ReadProfile(const GAObject& intent) {
-    if (intent.GetType() != GAType::Dict) return nullptr;
-    const GAObject stream = intent.ToDict().Get(GNameKey("DestOutputProfile"));
+static GSharedObject<GCICCProfile> ReadProfile(const GADict& intent) {
+    const GAObject stream = GOOutputIntentGetDestProfile(intent);
     if (stream.GetType() != GAType::Stream) return nullptr;
     const std::unique_ptr<GInStream> data = stream.ToStream().GetStream(true);
     const GSharedObject<GCICCProfile> profile = GCICCProfileCache::Get()->GetProfileFromStream(*data);
@@ -48,10 +48,8 @@ static GSharedObject<GCICCProfile> ReadProfile(const GAObject& intent) {
 }
 
 static GSharedObject<GCICCProfile> FindProfile(const GADoc& doc) try {
-    const GAObject intents = doc.GetCatalog().Get(GNameKey("OutputIntents"));
-    const int32_t count = intents.GetType() == GAType::Array ? intents.ToArray().GetCount() : 0;
-    for (int32_t i = 0; i < count; ++i) {
-        if (auto profile = ReadProfile(intents.ToArray().Get(i))) return profile;
+    for (const GADict& intent : GOGetOutputIntents(doc)) {
+        if (auto profile = ReadProfile(intent)) return profile;
     }
     return nullptr;
 } catch (const GException&) {
