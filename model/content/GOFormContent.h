@@ -21,5 +21,5 @@ class GOFormContent : public GOContent {
     void SetOwnerForm(GOForm* form);
 
   private:
-    GOForm* form_;
+    GOForm* form_ = nullptr;
 };

@@ -4,8 +4,10 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "foundation/GException.h"
+#include "foundation/GPair.h"
 #include "foundation/GSignal.h"
 #include "model/content/GOExtGStateResource.h"
+#include "model/document/GODocumentSignals.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GOResourceManager.h"
 #include "model/document/GTestDocument.h"
@@ -78,6 +80,30 @@ TEST(GODocumentTest, KeepsResourcesWhileTheyHold) {
     GSignal<GADoc>::Get(GASignalDidUndo).Send(first->GetGADoc());
     EXPECT_FALSE(isKept());
     EXPECT_EQ(first->GetPage(0), page);
+}
+
+struct PageSignals : GReceiver<GPair<GODocument*, long>> {
+    PageSignals() {
+        for (int32_t id = GOSignalWillDeletePage; id <= GOSignalPageDidChange; ++id) Subscribe(id);
+    }
+    void OnMessage(int32_t id, const GPair<GODocument*, long>& message) override {
+        told += std::to_string(id) + ":" + std::to_string(message.second) + " ";
+    }
+    std::string told;
+};
+
+TEST(GODocumentTest, TellsOfChangedPages) {
+    GTestDocument document(GMakePageText(""));
+    PageSignals signals;
+    const auto change = [&](int32_t kind) {
+        GSignal<GADocDidChangePagesMessage>::Get(722).Send({document->GetGADoc(), 2, 4, kind});
+        return std::exchange(signals.told, "");
+    };
+    EXPECT_EQ(change(6), "");
+    EXPECT_EQ(change(7), "305:2 305:3 305:4 306:2 306:3 306:4 ");
+    document->InsertNewPage(1, {0, 0, 9, 9});
+    document->DeletePage(0);
+    EXPECT_EQ(signals.told, "303:1 304:1 301:0 302:0 ");
 }
 
 struct BoxCase {

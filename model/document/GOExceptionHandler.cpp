@@ -63,3 +63,13 @@ void GODefaultExHandler::OnMemoryException(GMemoryException& exception) {
 void GODefaultExHandler::OnSimpleException(GSimpleException& exception) {
     Report(exception);
 }
+
+void GOGeneratorExHandler::HandleCurrent() {
+    try {
+        throw;
+    } catch (const GMemoryException&) {
+        throw;
+    } catch (const GException&) {
+        throw GOSimpleException(kGOContentNotGenerated);
+    }
+}

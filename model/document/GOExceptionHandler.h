@@ -40,3 +40,12 @@ class GODefaultExHandler : public GOExceptionHandler, public GAExceptionHandler,
     void OnMemoryException(GMemoryException& exception) override;
     void OnSimpleException(GSimpleException& exception) override;
 };
+
+// For writing a content: one object that fails makes the whole content fail, with GOSimpleException 1121015. A lack of
+// memory stays what it is.
+class GOGeneratorExHandler : public GODefaultExHandler {
+  public:
+    void HandleCurrent() override;
+    void HandleException() override { HandleCurrent(); }
+    void HandleCurrentException() override { HandleCurrent(); }
+};
