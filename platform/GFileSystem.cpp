@@ -302,6 +302,11 @@ GDateTime GFileSystem::GetModificationDate(const GPathName& path) {
     return date;
 }
 
+bool GFileSystem::IsNewer(const GPathName& a, const GPathName& b) {
+    const PItem one = LookForExisting(a), other = LookForExisting(b);
+    return std::pair(one.modified, one.modifiedNanoseconds) > std::pair(other.modified, other.modifiedNanoseconds);
+}
+
 const GFileType* GFileSystem::GetFileType(const GPathName& path) {
     CheckAbsolute(path);
     return GFileType::FindByExtension(path.GetExtension());

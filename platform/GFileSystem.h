@@ -52,6 +52,8 @@ class GFileSystem {
 
     static bool IsSameFile(const GPathName& a, const GPathName& b, bool byReference = false);
     static GDateTime GetModificationDate(const GPathName& path);
+    // Whether a was changed later than b, be it within one second.
+    static bool IsNewer(const GPathName& a, const GPathName& b);
     // Lent by the registry of file types; never null.
     static const GFileType* GetFileType(const GPathName& path);
     static void SetFileType(const GPathName& path, const GFileType& type, bool setExtension);

@@ -1,5 +1,9 @@
 #include "fonts/access/GFFileManager.h"
 
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
 #include "fonts/access/GFFontCollection.h"
 #include "fonts/access/GFParsedStreamManager.h"
 #include "foundation/GBin2TextStream.h"
@@ -18,29 +22,82 @@ constexpr int32_t kLargestCache = 64 * 1024 * 1024;
 
 }  // namespace
 
-// Stands on the next record of the cache file.
-class GFFileManager::CacheReader {
+// The text of the cache file, whose records are parsed when they are wanted.
+class GFFileManager::Cache {
   public:
-    explicit CacheReader(const GPathName& path) : bytes_(ReadFile(path)), text_(bytes_, GUTF8Encoding::GetGlobal()) {
+    explicit Cache(const GPathName& path) {
+        GFileInStream(path).Read(bytes_, kLargestCache);
+        std::string_view text = bytes_.GetView();
+        for (size_t end; (end = text.find(kEnd)) != text.npos; text.remove_prefix(end)) {
+            end += kEnd.size();
+            records_.push_back(text.substr(0, end));
+        }
+        isWhole_ = text.find_first_not_of("\r\n") == text.npos;
         GDictionary version;
-        const GString* number = Read(version) ? version.Find(kVersionKey) : nullptr;
-        isOpen_ = number && *number == kVersion;
+        const GString* number = ReadNext(version) ? version.Find(kVersionKey) : nullptr;
+        if (!number || *number != kVersion) records_.clear();
     }
-    bool Read(GDictionary& block) {
-        isOpen_ = isOpen_ && GReadDictionaryBlock(block, text_);
-        return isOpen_;
+
+    // Of the records that were not read yet.
+    bool ReadNext(GDictionary& block) {
+        while (next_ < records_.size() && records_[next_].empty()) ++next_;
+        return next_ < records_.size() && Read(next_, block);
+    }
+    bool ReadNextNamed(std::string_view name, size_t& position, GDictionary& block) {
+        while (position < records_.size() && !MayBeNamed(records_[position], name)) ++position;
+        return position < records_.size() && Read(position, block);
+    }
+
+    // Those that the described files lie in, as the cache writes them; none when the end of the cache is missing.
+    std::vector<std::string_view> GetFolders() const {
+        std::vector<std::string_view> folders;
+        for (const std::string_view record : records_) {
+            std::string_view file = isWhole_ ? ValueAt(record, record.find("\"File\"")) : "";
+            file = file.substr(0, std::min(file.rfind('/'), file.size()));
+            if (!file.empty() && std::ranges::find(folders, file) == folders.end()) folders.push_back(file);
+        }
+        return folders;
     }
 
   private:
-    static GBuffer ReadFile(const GPathName& path) {
-        GBuffer bytes;
-        GFileInStream(path).Read(bytes, kLargestCache);
-        return bytes;
+    static constexpr std::string_view kEnd = "#ENDDICT";
+
+    bool Read(size_t index, GDictionary& block) {
+        const std::string_view record = std::exchange(records_[index], {});
+        GMemoryInStream bytes(GBuffer::Borrow(record.data(), static_cast<int32_t>(record.size())));
+        GBin2TextStream text(bytes, GUTF8Encoding::GetGlobal());
+        return GReadDictionaryBlock(block, text);
     }
 
-    GMemoryInStream bytes_;
-    GBin2TextStream text_;
-    bool isOpen_ = true;
+    // The text behind a key, up to its closing quote.
+    static std::string_view ValueAt(std::string_view record, size_t key) {
+        const size_t start = key == record.npos ? key : record.find("\" \"", key);
+        if (start == record.npos) return {};
+        return record.substr(start + 3, record.find('"', start + 3) - start - 3);
+    }
+
+    // Names that aren't plain may be written in several ways, so they are left to the index.
+    static bool IsSameName(std::string_view written, std::string_view normalized) {
+        size_t i = 0;
+        for (const char c : written) {
+            if (c == '\\' || static_cast<uint8_t>(c) >= 0x80) return true;
+            if (kIgnoredInFontNames.find(c) != kIgnoredInFontNames.npos) continue;
+            const char lower = c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+            if (i == normalized.size() || normalized[i++] != lower) return false;
+        }
+        return i == normalized.size();
+    }
+    static bool MayBeNamed(std::string_view record, std::string_view normalized) {
+        for (size_t key = 0; (key = record.find("\"Name", key)) != record.npos; ++key) {
+            if (IsSameName(ValueAt(record, key), normalized)) return true;
+        }
+        return false;
+    }
+
+    GBuffer bytes_;
+    std::vector<std::string_view> records_;  // empty once they are read
+    size_t next_ = 0;
+    bool isWhole_ = false;
 };
 
 GFFileManager::GFFileManager() = default;
@@ -52,6 +109,7 @@ GFFileManager::~GFFileManager() {
 void GFFileManager::AddFolder(const GPathName& folder) {
     if (folder.IsEmpty()) return;
     folders_.push_back(folder);
+    isCacheCurrent_.reset();
     Register();
 }
 
@@ -75,12 +133,16 @@ void GFFileManager::Finish() {
     }
 }
 
+void GFFileManager::OpenCache() {
+    if (!cache_) cache_ = std::make_unique<Cache>(cachePath_);
+}
+
 bool GFFileManager::ReadCacheRecord() {
     if (!isCacheUnread_) return false;
     GDictionary block;
     try {
-        if (!cacheReader_) cacheReader_ = std::make_unique<CacheReader>(cachePath_);
-        if (cacheReader_->Read(block)) {
+        OpenCache();
+        if (cache_->ReadNext(block)) {
             const Record record = GMakeShared<GFFileInfoCached>();
             record->Read(block, cachePath_.GetParent());
             AddInfo(record);
@@ -90,8 +152,40 @@ bool GFFileManager::ReadCacheRecord() {
         isCacheOld_ = true;
     }
     isCacheUnread_ = false;
-    cacheReader_.reset();
+    cache_.reset();
     return false;
+}
+
+bool GFFileManager::IsCacheCurrent() {
+    if (!isCacheUnread_ || !isCacheReadOnly_) return false;
+    if (!isCacheCurrent_) isCacheCurrent_ = DescribesAllFolders();
+    return *isCacheCurrent_;
+}
+
+bool GFFileManager::DescribesAllFolders() try {
+    OpenCache();
+    GArray<GString> described;
+    for (const std::string_view name : cache_->GetFolders()) {
+        GPathName folder(GString(GBuffer(name), GUTF8Encoding::GetGlobal(), true));
+        if (folder.IsRelative()) folder = cachePath_.GetParent().Combine(folder);
+        if (GFileSystem::IsNewer(folder, cachePath_)) return false;
+        described.Append(folder.GetPathString());
+    }
+    return std::ranges::all_of(folders_,
+                               [&](const GPathName& folder) { return described.Contains(folder.GetPathString()); });
+} catch (const GException&) {
+    return false;
+}
+
+void GFFileManager::TakeFromCache(const GString& name) {
+    const GBuffer wanted = name.EncodeToBuffer(GUTF8Encoding::GetGlobal());
+    GDictionary block;
+    for (size_t position = 0; cache_->ReadNextNamed(wanted.GetView(), position, block);) {
+        const Record record = GMakeShared<GFFileInfoCached>();
+        record->Read(block, cachePath_.GetParent());
+        record->SetConfirmed(true);
+        AddInfo(record);
+    }
 }
 
 bool GFFileManager::ProcessNextFile() {
@@ -172,7 +266,11 @@ GFFileManager::Record GFFileManager::FindInIndex(const GString& name, GNameKey k
 }
 
 GFFileManager::Record GFFileManager::Lookup(const GString& name, std::initializer_list<GNameKey> kinds, bool allowCID) {
-    Finish();
+    if (IsCacheCurrent()) {
+        TakeFromCache(name);
+    } else {
+        Finish();
+    }
     do {
         for (const GNameKey kind : kinds) {
             Record record = FindInIndex(name, kind, allowCID);

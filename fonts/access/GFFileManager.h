@@ -16,6 +16,10 @@
 // latest by the first look-up. An info cache saves that: a text file with the descriptions, which are then trusted for
 // every file that is still there and not younger. A damaged or missing cache costs time and nothing else.
 //
+// A read-only cache that is younger than all its folders answers alone: only the records of the wanted name are made,
+// and no folder is read. So a file there that is overwritten in place is known by its old names until the cache is made
+// anew.
+//
 // Names are compared without case, blanks, hyphens, underscores and commas. Of fonts with one name, that of the folder
 // added last is found.
 class GFFileManager : public GIdleTimeClient {
@@ -41,8 +45,12 @@ class GFFileManager : public GIdleTimeClient {
 
   private:
     using Record = GSharedObject<GFFileInfoCached>;
-    class CacheReader;
+    class Cache;
 
+    void OpenCache();
+    bool IsCacheCurrent();
+    bool DescribesAllFolders();
+    void TakeFromCache(const GString& name);
     bool ReadCacheRecord();
     bool ProcessNextFile();
     void ProcessFile(const GPathName& path);
@@ -67,7 +75,8 @@ class GFFileManager : public GIdleTimeClient {
     GPathName cachePath_;
     bool isCacheReadOnly_ = false;
     bool isCacheUnread_ = false;
-    std::unique_ptr<CacheReader> cacheReader_;
+    std::unique_ptr<Cache> cache_;          // while it is being read
+    std::optional<bool> isCacheCurrent_;
     bool isCacheOld_ = false;
     bool isStaleCheckDone_ = true;
 };

@@ -103,6 +103,37 @@ TEST_F(FontFolders, AreDescribedInACacheThatMayMoveOrBreak) {
     }
 }
 
+// An installed cache is asked alone, but never for what changed behind its back.
+TEST_F(FontFolders, AreNotReadWhileAReadOnlyCacheIsCurrent) {
+    fs::copy_file(kOpenType / "P052-Roman.otf", folder / "Fonts/c.otf");
+    ASSERT_TRUE(Open()->Update());
+    const fs::path added = folder / "Fonts/inner/b.otf";
+    const auto addFont = [&](fs::file_time_type::duration later) {
+        fs::copy_file(kOpenType / "NimbusSans-Italic.otf", added, fs::copy_options::overwrite_existing);
+        fs::last_write_time(added.parent_path(), fs::last_write_time(folder / "cache") + later);
+    };
+    addFont(std::chrono::seconds(-1));
+    const auto files = Open(true);
+    EXPECT_TRUE(Has(*files, "Nimbus Sans,Bold"));
+    EXPECT_FALSE(Has(*files, "NimbusSans-Italic")) << "the folder was read";
+    EXPECT_TRUE(files->Update());
+    EXPECT_TRUE(Has(*files, "NimbusSans-Bold") && Has(*files, "NimbusSans-Italic"));
+
+    addFont(std::chrono::milliseconds(1));
+    EXPECT_TRUE(Has(*Open(true), "NimbusSans-Italic")) << "the folder is newer";
+    fs::last_write_time(added.parent_path(), fs::last_write_time(folder / "cache"));
+    fs::create_directory(folder / "More");
+    fs::rename(added, folder / "More/b.otf");
+    fs::last_write_time(added.parent_path(), fs::last_write_time(folder / "cache"));
+    const auto more = Open(true);
+    more->AddFolder(Path("More"));
+    EXPECT_TRUE(Has(*more, "NimbusSans-Italic")) << "the cache doesn't know the folder";
+    std::ofstream(folder / "cache", std::ios::app) << "#BEGINDICT\r\"File\" \"Fo";
+    fs::copy_file(kOpenType / "NimbusSans-Italic.otf", added);
+    fs::last_write_time(added.parent_path(), fs::last_write_time(folder / "cache"));
+    EXPECT_TRUE(Has(*Open(true), "NimbusSans-Italic")) << "the end of the cache is missing";
+}
+
 TEST_F(FontFolders, ChainCMaps) {
     GFParsedStreamManagerFiles manager(Open());
     GFCMapCID cmap;

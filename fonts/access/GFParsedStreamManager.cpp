@@ -52,11 +52,10 @@ bool GFParsedStreamManager::FindUnicodeCMap(const GString& name, GFCMapUnicode& 
 
 // All names that fonts really have are plain.
 void GFNormalizeFontName(GString& name) {
-    constexpr std::string_view kIgnored = " -_,";
     if (IsPlain(name)) {
         std::string kept;
         for (const char c : name.GetBytes().GetView()) {
-            if (kIgnored.find(c) == kIgnored.npos) kept += c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+            if (kIgnoredInFontNames.find(c) == kIgnoredInFontNames.npos) kept += c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
         }
         name = GString(kept.c_str());
         return;

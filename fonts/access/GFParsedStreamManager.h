@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "fonts/access/GFKinds.h"
 
 class GFCMapCID;
@@ -24,5 +26,6 @@ class GFParsedStreamManager {
     bool FindUnicodeCMap(const GString& name, GFCMapUnicode& out);
 };
 
-// The form in which font names are compared.
+// The form in which font names are compared: in lower case, without these.
+inline constexpr std::string_view kIgnoredInFontNames = " -_,";
 void GFNormalizeFontName(GString& name);

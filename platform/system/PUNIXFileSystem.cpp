@@ -57,7 +57,8 @@ PItem PUNIXFileSystem::Look(const GPathName& path, bool followLinks) {
     item.group = status.st_gid;
     item.device = status.st_dev;
     item.number = status.st_ino;
-    item.modified = status.st_mtime;
+    item.modified = status.st_mtim.tv_sec;
+    item.modifiedNanoseconds = status.st_mtim.tv_nsec;
     return item;
 }
 

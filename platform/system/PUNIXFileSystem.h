@@ -18,6 +18,7 @@ struct PItem {
     uint64_t device = 0;
     uint64_t number = 0;
     time_t modified = 0;
+    long modifiedNanoseconds = 0;  // beyond the second
 };
 
 struct PFolderEntry {
