@@ -1,5 +1,7 @@
 #include "foundation/GAllocator.h"
 
+#include <sys/mman.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <new>
@@ -86,9 +88,24 @@ void* GAllocator::AllocateSmall(size_t index) {
         page->listed = false;
         pages_[index] = page->next;
     }
-    void* memory = ::operator new(Page::kSize, std::align_val_t(Page::kSize));
+    void* memory = TakeFromRegion();
     pages_[index] = new (memory) Page(index * kStep, pages_[index]);
     return pages_[index]->Take(index * kStep);
+}
+
+void* GAllocator::TakeFromRegion() {
+    if (region_ == regionEnd_) {
+        constexpr size_t size = (kRegionPages + 1) * Page::kSize;
+        void* memory;
+        while ((memory = ::mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1,
+                                0)) == MAP_FAILED) {
+            GNewHandler();
+        }
+        const auto start = reinterpret_cast<uintptr_t>(memory);
+        region_ = static_cast<char*>(memory) + (-start & (Page::kSize - 1));
+        regionEnd_ = region_ + kRegionPages * Page::kSize;
+    }
+    return std::exchange(region_, region_ + Page::kSize);
 }
 
 void GAllocator::Free(void* block, size_t size) noexcept {
@@ -147,7 +164,7 @@ int64_t GAllocator::ReleaseEmptyPages(size_t index) {
             continue;
         }
         *link = page->next;
-        ::operator delete(page, std::align_val_t(Page::kSize));
+        ::munmap(page, Page::kSize);
         released += Page::kSize;
     }
     return released;

@@ -45,9 +45,11 @@ class GAllocator : GNonCopyable {
     static constexpr size_t kStep = 8;
     static constexpr size_t kLargestSmall = 128;
     static constexpr size_t kLargestListed = 2048;
+    static constexpr size_t kRegionPages = 16;  // as many as there are sizes of small blocks
 
     static GAllocator& CreateGlobal();
     void* AllocateSmall(size_t index);
+    void* TakeFromRegion();
     int64_t ReleaseLists(int32_t& maxBlocks);
     int64_t ReleaseEmptyPages(size_t index);
 
@@ -57,6 +59,9 @@ class GAllocator : GNonCopyable {
     // Both by size in steps of 8 bytes: the pages that have room, the one in use first; and recycled heap blocks.
     Page* pages_[kLargestSmall / kStep + 1] = {};
     FreeBlock* lists_[kLargestListed / kStep + 1] = {};
+    // Pages that were never used: asking the system for one at a time would cost a short run more than their blocks do.
+    char* region_ = nullptr;
+    char* regionEnd_ = nullptr;
     const bool recycles_;
     int32_t frees_ = 0;
     bool memoryReleased_ = false;

@@ -338,6 +338,10 @@ bool GString::operator<(const GString& other) const {
 }
 
 bool GString::IsEqualNoCase(const GString& other) const {
+    if (IsPlain(bytes_, GetEncoding()) && IsPlain(other.bytes_, other.GetEncoding())) {
+        const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c + 0x20 : c; };
+        return std::ranges::equal(bytes_.GetView(), other.bytes_.GetView(), {}, lower, lower);
+    }
     GString a(*this);
     GString b(other);
     a.MakeLower();

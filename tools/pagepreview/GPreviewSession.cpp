@@ -9,20 +9,21 @@
 #include "foundation/GException.h"
 #include "model/resources/GOFontManager.h"
 #include "platform/GFileSystem.h"
+#include "platform/GSpecialFolder.h"
 #include "renderer/GprModule.h"
 #include "tools/pagepreview/GPreviewJob.h"
 #include "visitors/GOErrorReporterConsole.h"
 
 namespace {
 
-GPathName Beside(const char* relative) {
-    return GFileSystem::GetExecutablePath().GetParent().Combine(relative);
+GPathName Resource(const char* relative) {
+    return GSpecialFolder(kFolderResources).Combine(relative);
 }
 
 void SetUpFonts() {
     auto files = std::make_unique<GFFileManager>();
-    files->UseCache(Beside("Resources/FontInfoCache"), true);
-    GPathName folder = Beside("Resources/CMaps");
+    files->UseCache(Resource("FontInfoCache"), true);
+    GPathName folder = Resource("CMaps");
     files->AddFolder(folder);
     folder.SetBaseName("Fonts");
     files->AddFolder(folder);
@@ -46,7 +47,7 @@ void ConfigureColorStack(GCColorManipulation& colors, bool otherObjects) {
     colors.SetEngineType(GCEngineType::LittleCMS);
     colors.SetRenderingIntent(0, otherObjects);
     colors.SetBlackPointCompensation(true);
-    const GPathName folder = Beside("Resources/ICCProfiles/Generic");
+    const GPathName folder = Resource("ICCProfiles/Generic");
     const GPathName xyz = folder.Combine("Generic XYZ Profile.icc");
     if (GFileSystem::IsFile(xyz)) colors.SetXYZProfile(GCICCProfileCache::Get()->GetProfileFromPath(xyz));
     for (const GenericProfile& profile : kProfiles) {
