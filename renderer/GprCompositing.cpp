@@ -229,6 +229,22 @@ void GprRaster::CompositeRasterSpan(int32_t x0, int32_t x1, int32_t y, const Gpr
     }
 }
 
+void GprRaster::PutOver(const std::vector<double>& process) {
+    std::vector<double> below(process);
+    below.resize(channels_);
+    double* color = samples_.data();
+    for (size_t i = 0; i < shape_.size(); ++i, color += channels_) {
+        const double added = shape_[i] * opacity_[i];
+        const double share = added / Union(1, added);
+        if (added == 0) {
+            std::copy_n(below.data(), channels_, color);
+        } else if (share != 1) {
+            for (size_t j = 0; j < channels_; ++j) color[j] = Clamp((1 - share) * below[j] + share * color[j]);
+        }
+        shape_[i] = opacity_[i] = 1;
+    }
+}
+
 void GprRaster::CompositeRaster(const GprRaster& source, const GprPaintSettings& settings,
                                 const GprCompositeParams& params, GprBlendMode mode,
                                 const GprOverprintSelection& selection) {

@@ -50,10 +50,11 @@ GprRaster::GprRaster(const GprPixelRect& area, const GprColorContext& colors)
       spotCount_(colors.colorants->GetSpotCount()),
       channels_(static_cast<size_t>(processCount_ + spotCount_)) {
     const size_t pixels = static_cast<size_t>(rect_.Width()) * static_cast<size_t>(rect_.Height());
-    samples_.resize(pixels * channels_);
+    const bool isAllWhite = !spotCount_ && !GprIsSubtractiveSpace(*context_.space);
+    samples_.resize(pixels * channels_, isAllWhite ? 1 : 0);
     shape_.resize(pixels);
     opacity_.resize(pixels);
-    FillPaperWhite();
+    if (!isAllWhite) FillPaperWhite();
     if (!context_.backdrop) return;
     CompositeRaster(*context_.backdrop, GprPaintSettings(), {}, GprBlendMode::Normal, {});
     std::fill(shape_.begin(), shape_.end(), 0.0);
@@ -71,7 +72,6 @@ GprRaster::~GprRaster() = default;
 
 void GprRaster::FillPaperWhite() {
     if (GprIsSubtractiveSpace(*context_.space)) return;
-    if (!spotCount_) return std::fill(samples_.begin(), samples_.end(), 1.0);
     for (size_t i = 0; i < samples_.size(); i += channels_) std::fill_n(samples_.begin() + i, processCount_, 1.0);
 }
 

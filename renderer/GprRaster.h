@@ -80,6 +80,8 @@ class GprRaster {
                                    const GprOverprintSelection& selection);
 
     // Changes of the whole raster.
+    // Puts an opaque colour beneath everything.
+    void PutOver(const std::vector<double>& process);
     void EraseSpan(int32_t x0, int32_t x1, int32_t y, const uint8_t* covers, uint8_t cover);
     // An image mask or explicit mask of the same rectangle: paints where its first channel is 0.
     void ApplyStencil(const GprRaster& mask);

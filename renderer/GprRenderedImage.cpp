@@ -114,9 +114,16 @@ void GprRenderedImage::RenderBand(int64_t index) {
         band_ = std::move(painted);
         return;
     }
-    GArray<double> color;
-    background_->GetComponents(color);
-    auto band = std::make_unique<GprRaster>(area, output, std::vector<double>(color.begin(), color.end()));
-    band->CompositeRaster(*painted, GprPaintSettings::ForBackground(), {}, GprBlendMode::Normal, {});
-    band_ = std::move(band);
+    GArray<double> components;
+    background_->GetComponents(components);
+    const std::vector<double> color(components.begin(), components.end());
+    const auto settings = GprPaintSettings::ForBackground();
+    if (page.isOutputSpace && !output.CreateConverter(page.space, true, settings)) {
+        // Nothing to convert, so the page needs no second raster.
+        painted->PutOver(color);
+        band_ = std::move(painted);
+        return;
+    }
+    band_ = std::make_unique<GprRaster>(area, output, color);
+    band_->CompositeRaster(*painted, settings, {}, GprBlendMode::Normal, {});
 }
