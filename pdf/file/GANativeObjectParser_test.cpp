@@ -60,6 +60,8 @@ TEST(GANativeObjectParser, ReadsObjects) {
         {"<< /A 1 /A null >>", "|<<|>>"},
         {"<</A[[]<</B(x)>>]>>", "|<< /A|[|[|]|<< /B (x)|>>|]|>>"},
         {"<< /A /Arial Unicode MS /B 1 >>", "|<< /A /Arial /B 1|>>"},
+        // Streams that a program wrote inside a dictionary.
+        {"<< /A << /Length 0 >> stream\nendstream >>", "|<< /A|<< /Length 0|>>|>>"},
         {"7 0 obj << /A 1 >> endobj", "|7 0 obj|<< /A 1|>>|endobj"},
         {"7 65535 obj 5 endobj", "|7 65535 obj|5|endobj"},
         {"7 0 obj null endobj", " null"},

@@ -145,7 +145,7 @@ GASyntaxToken GAObjectScanner::ScanWord() {
 
 bool GAObjectScanner::SkipStrayWord() {
     constexpr int32_t kMostStrayWords = 16;
-    if (++_strayWords > kMostStrayWords || _input.Take("endobj") || _input.Take("endstream")) return false;
+    if (++_strayWords > kMostStrayWords || _input.Take("endobj")) return false;
     bool skipped = false;
     for (int c = _input.Peek(); c != -1 && (kClasses[c] & (kWhite | kDelimiter)) == 0; c = _input.Peek()) {
         _input.Advance();
