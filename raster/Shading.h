@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -27,6 +28,11 @@ class ShadingResolver {
     // Writes the samples at x, x + pitch and so on, `count` in all, each of `components` numbers: the components of a
     // colour, or the one number from which the shading's functions make it.
     virtual void Resolve(int32_t y, int32_t x, int32_t pitch, size_t count, size_t components, float* out) = 0;
+
+    // Colours one after the other, changed in place. Their count stays; that of their components may change.
+    using ColourConverter = std::function<void(std::vector<float>& colours)>;
+    // False for shadings that hold no colours of their own.
+    virtual bool ConvertColours(const ColourConverter&) { return false; }
 };
 
 struct ComponentRange {

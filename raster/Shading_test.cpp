@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "raster/TriangleMesh.h"
+
 namespace GraphicsTools {
 namespace {
 
@@ -122,6 +124,16 @@ TEST(Shading, TrianglesBlendTheirCorners) {
     }
     EXPECT_FLOAT_EQ(GrayAt(shading, region, 17, 17), 0.25);
     EXPECT_NEAR(GrayAt(shading, region, 20, 3), 20.5 / 40, 0.001);  // back up
+}
+
+TEST(Shading, TrianglesConvertTheirColours) {
+    TriangleMeshShadingResolver triangle({{{0, 0}, {60, 0}, {0, 60}}, {0.25f, 0.25f, 0.25f}, {}, 1}, {0, 1, 2});
+    const auto toTwo = [](std::vector<float>& colours) { colours = {1, 0.5f, 1, 0.5f, 1, 0.5f}; };
+    ASSERT_TRUE(triangle.ConvertColours(toTwo));
+    float colour[2] = {};
+    triangle.Resolve(10, 10, 1, 1, 2, colour);
+    EXPECT_NEAR(colour[0], 1, 1e-6);
+    EXPECT_NEAR(colour[1], 0.5, 1e-6);
 }
 
 TEST(Shading, LatticesAreRowsOfVertices) {

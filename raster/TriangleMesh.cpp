@@ -105,6 +105,15 @@ void TriangleMeshShadingResolver::Resolve(int32_t y, int32_t x, int32_t pitch, s
     if (open > 0) FillGaps(count, components, out);
 }
 
+bool TriangleMeshShadingResolver::ConvertColours(const ColourConverter& converter) {
+    std::vector<float> colours = mesh_.colours;
+    converter(colours);
+    if (colours.size() % mesh_.points.size() != 0) throw Exception("Mesh colours don't fit their points");
+    mesh_.components = colours.size() / mesh_.points.size();
+    mesh_.colours = std::move(colours);
+    return true;
+}
+
 void TriangleMeshShadingResolver::AddColour(const Slice& slice, double x, size_t components, float* out) const {
     const double t = (x - slice.first) / (slice.end - slice.first);
     std::fill_n(out, components, 0.0f);

@@ -15,6 +15,7 @@ class TriangleMeshShadingResolver : public ShadingResolver {
 
     // Pixels between triangles get what lies between the colours to both sides; beyond all of them, the nearest colour.
     void Resolve(int32_t y, int32_t x, int32_t pitch, size_t count, size_t components, float* out) override;
+    bool ConvertColours(const ColourConverter& converter) override;
     // What the triangles cover, without the hairlines between them.
     RessPtr GetRegion(const RessBounds& clip);
 
@@ -39,7 +40,7 @@ class TriangleMeshShadingResolver : public ShadingResolver {
     void AddColour(const Slice& slice, double x, size_t components, float* out) const;
     void FillGaps(size_t count, size_t components, float* out) const;
 
-    const Shading::Mesh mesh_;
+    Shading::Mesh mesh_;
     const std::vector<uint32_t> corners_;
     std::vector<Triangle> triangles_;  // by their tops
     size_t next_ = 0;                  // the first triangle that lies below the row
