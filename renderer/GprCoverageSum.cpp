@@ -29,6 +29,24 @@ void GprCoverageSum::Add(const GprScanlines& mask, int32_t dx, int32_t dy) {
     }
 }
 
+void GprCoverageSum::Subtract(const GprScanlines& mask, GprScanlines& out) const {
+    out.Clear();
+    GprScanlines::RowWriter writer(out);
+    for (const GprScanlines::Row& row : mask.GetRows()) {
+        for (uint32_t i = 0; i < row.count; ++i) {
+            const GprScanlines::Span& span = mask.GetSpans(row)[i];
+            const uint8_t* values = mask.GetCovers(span);
+            const uint8_t* cover = &covers_[IndexOf(span.x, row.y)];
+            for (int32_t k = 0; k < span.Width(); ++k) {
+                const int rest = (values[span.IsSolid() ? 0 : k] * (255 - cover[k]) + 127) / 255;
+                if (rest) writer.add_cell(span.x + k, static_cast<unsigned>(rest));
+            }
+        }
+        writer.finalize(row.y);
+    }
+    out.UpdateBounds();
+}
+
 void GprCoverageSum::Take(GprScanlines& out) {
     out.Clear();
     GprScanlines::RowWriter writer(out);

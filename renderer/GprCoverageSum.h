@@ -13,6 +13,8 @@ class GprCoverageSum {
     void Begin(const GprPixelRect& area);
     // The mask moved by whole pixels.
     void Add(const GprScanlines& mask, int32_t dx, int32_t dy);
+    // Writes what the mask, which lies within the area, covers besides what was gathered.
+    void Subtract(const GprScanlines& mask, GprScanlines& out) const;
     // Writes what was gathered and is empty again.
     void Take(GprScanlines& out);
 

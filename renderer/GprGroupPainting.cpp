@@ -62,7 +62,8 @@ void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
     const auto group = PaintWithChildBlender(*form.GetContent(), clip->GetBounds(), paintUnselected_, context,
                                              override_ ? &*override_ : nullptr);
     if (!group) return;
-    Composition how = CompositionOf(form, form.GetFillAlpha(), false);
+    // The content of a plain form has the form's alpha and blend mode already.
+    Composition how = form.IsTransparencyGroup() ? CompositionOf(form, form.GetFillAlpha(), false) : Composition();
     ApplySoftMask(form, how.params);
     target_->CompositeRasterThroughMask(*clip, *group, GprPaintSettings(form, true), how.params, how.mode, {});
 }

@@ -115,6 +115,8 @@ class GprObjectBlender : public GOVDefault {
                       const GprPaintSettings& settings, const Composition& how, GprRaster& target);
 
     // Text (GprTextPainting.cpp)
+    // Whether it would show if a text painted a place twice, though it mustn't.
+    static bool KnocksOutGlyphs(const GOText& text);
     void PaintGlyphsAtOnce(GOText& text);
     void PaintGlyphByGlyph(GOText& text);
     const GprScanlines* GetGlyphMask(const GOTextBase& text, GOTextIterator& glyph, const GMatrix& matrix, int32_t& dx,
@@ -122,7 +124,8 @@ class GprObjectBlender : public GOVDefault {
 
     // Text whose glyphs are page content (GprType3Painting.cpp)
     void PaintType3Text(GOText& text);
-    void PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice);
+    std::unique_ptr<GprRaster> BeginKnockout(const GOText& text);
+    void PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice, GprRaster& target);
     std::unique_ptr<GprRaster> PaintGlyphContent(GOType3GlyphContent& glyph, const GMatrix& toDevice,
                                                  const GprPixelRect& area);
 

@@ -25,7 +25,34 @@ bool HasPlainFill(const GOText& text) {
     return space && space->IsUniform();
 }
 
+struct GlyphMasks {
+    GprMask fill, stroke;
+};
+
+// Leaves to each glyph what no later one paints.
+void KnockOut(std::vector<GlyphMasks>& glyphs, const GprPixelRect& area, GprCoverageSum& later) {
+    later.Begin(area);
+    for (auto glyph = glyphs.rbegin(); glyph != glyphs.rend(); ++glyph) {
+        const GlyphMasks whole = *glyph;
+        *glyph = {GMakeShared<GprScanlines>(), GMakeShared<GprScanlines>()};
+        later.Subtract(*whole.fill, *glyph->fill);
+        later.Subtract(*whole.stroke, *glyph->stroke);
+        later.Add(*whole.fill, 0, 0);
+        later.Add(*whole.stroke, 0, 0);
+    }
+    GprScanlines all;
+    later.Take(all);
+}
+
 }  // namespace
+
+bool GprObjectBlender::KnocksOutGlyphs(const GOText& text) {
+    if (!text.GetTextKnockout()) return false;
+    GArray<GBuffer> modes;
+    text.GetBlendModes(modes);
+    return text.GetFillAlpha() != 1 || (text.IsTextStroked() && text.GetStrokeAlpha() != 1) || text.GetSoftMask() ||
+           GprBlendModeFromNames(modes) != GprBlendMode::Normal;
+}
 
 void GprObjectBlender::VisitText(GOText& text) {
     if (!IsPainted(text) || (!text.IsTextFilled() && !text.IsTextStroked())) return;
@@ -83,7 +110,7 @@ const GprScanlines* GprObjectBlender::GetGlyphMask(const GOTextBase& text, GOTex
 void GprObjectBlender::PaintGlyphByGlyph(GOText& text) {
     const GMatrix matrix = GetDeviceMatrix(text);
     const double scale = GprScaleOf(matrix);
-    std::vector<std::pair<GprMask, GprMask>> masks;
+    std::vector<GlyphMasks> masks;
     for (GOTextIterator glyph(text); glyph.Next();) {
         GprPathStorage outline(scale);
         GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
@@ -91,7 +118,8 @@ void GprObjectBlender::PaintGlyphByGlyph(GOText& text) {
         GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
         if (text.IsTextFilled()) tools_.rasterizer.Fill(outline, matrix, false, area_, *fill);
         if (text.IsTextStroked()) tools_.rasterizer.Stroke(outline, matrix, GprStrokeStyleOf(text), area_, *stroke);
-        if (!fill->IsEmpty() || !stroke->IsEmpty()) masks.emplace_back(std::move(fill), std::move(stroke));
+        if (!fill->IsEmpty() || !stroke->IsEmpty()) masks.push_back({std::move(fill), std::move(stroke)});
     }
+    if (KnocksOutGlyphs(text)) KnockOut(masks, area_, tools_.glyphs);
     for (const auto& [fill, stroke] : masks) CompositeElement(text, fill, stroke);
 }

@@ -48,6 +48,7 @@ void GprObjectBlender::PaintType3Text(GOText& text) {
     const double em = 1 / GprScaleOf(fontMatrix);
     const GMatrix matrix = GetDeviceMatrix(text);
     std::vector<PlacedMask> masks;
+    std::unique_ptr<GprRaster> knockout;  // holds the glyphs with colours of their own, where they replace each other
     for (GOTextIterator glyph(text); glyph.Next();) {
         GCharCode code;
         glyph.GetCharCode(code);
@@ -55,7 +56,8 @@ void GprObjectBlender::PaintType3Text(GOText& text) {
         if (!content) continue;
         const GMatrix toDevice = fontMatrix * glyph.GetGlyphMatrix() * matrix;
         if (content->HasOwnColors()) {
-            PaintColoredGlyph(text, *content, toDevice);
+            if (!knockout && text.GetGlyphCount() > 1 && KnocksOutGlyphs(text)) knockout = BeginKnockout(text);
+            PaintColoredGlyph(text, *content, toDevice, knockout ? *knockout : *target_);
             continue;
         }
         GprGlyphCache::Place place;
@@ -74,6 +76,7 @@ void GprObjectBlender::PaintType3Text(GOText& text) {
         }
         masks.push_back({std::move(mask), place.x, place.y});
     }
+    if (knockout) target_->CompositeRaster(*knockout, GprPaintSettings(), {}, GprBlendMode::Normal, {});
     tools_.glyphs.Begin(area_);
     for (const PlacedMask& placed : masks) tools_.glyphs.Add(*placed.mask, placed.dx, placed.dy);
     GprMask fill = GMakeShared<GprScanlines>();
@@ -81,7 +84,18 @@ void GprObjectBlender::PaintType3Text(GOText& text) {
     CompositeElement(text, fill, GMakeShared<GprScanlines>());
 }
 
-void GprObjectBlender::PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice) {
+std::unique_ptr<GprRaster> GprObjectBlender::BeginKnockout(const GOText& text) {
+    GprColorContext context = context_.Plain();
+    context.backdrop = context_.knockout ? context_.backdrop : target_.get();
+    context.knockout = true;
+    const GprMask clip = clips_->GetClipMask(text.GetClipGroup());
+    auto raster = std::make_unique<GprRaster>(GprIntersectRects(clip->GetBounds(), target_->GetRect()), context);
+    GWorkBudget::SpendPixels(static_cast<int64_t>(raster->GetPixelCount()));
+    return raster;
+}
+
+void GprObjectBlender::PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice,
+                                         GprRaster& target) {
     const GprMask clip = clips_->GetClipMask(text.GetClipGroup());
     const auto raster = PaintGlyphContent(glyph, toDevice, clip->GetBounds());
     if (!raster) return;
@@ -89,8 +103,8 @@ void GprObjectBlender::PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyp
     ApplySoftMask(text, how.params);
     GprMask box = GMakeShared<GprScanlines>();
     box->SetFullRectangle(raster->GetRect());
-    target_->CompositeRasterThroughMask(*GprIntersectMasks(box, clip), *raster, GprPaintSettings(text, true),
-                                        how.params, how.mode, {});
+    target.CompositeRasterThroughMask(*GprIntersectMasks(box, clip), *raster, GprPaintSettings(text, true), how.params,
+                                      how.mode, {});
 }
 
 // Null for a glyph that paints nothing in the area.
