@@ -176,6 +176,7 @@ void GODocument::CheckPermissions(int32_t asked) const {
 void GODocument::ResetDerivedState(bool releaseObjects) {
     PurgePageCache();
     pageCount_ = -1;
+    isTreePrepared_ = false;
     if (releaseObjects && GOObjectFactory::Get()) GOObjectFactory::Get()->ReleaseDocumentObjects(doc_);
 }
 

@@ -79,7 +79,8 @@ class GODocument : public GOObject {
     // As many of count pages as the source has from first on, with all they need.
     void ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count);
 
-    // Gives pages what they inherit, so that they may move. Mends what is wrong in the tree on the way.
+    // Gives pages what they inherit, so that they may move. Mends what is wrong in the tree on the way. Does so once,
+    // and again after others have changed the document.
     void PushDownInheritedAttributes();
     // What a new document still lacks before pages can be inserted.
     void EnsureCatalogStructure();
@@ -114,6 +115,7 @@ class GODocument : public GOObject {
     const GOPageIndexMap* indexMap_ = nullptr;
     // By document index; pages without one by the complement of their place in the page tree.
     PageCache pages_;
+    bool isTreePrepared_ = false;
     // Its own messages about inserted pages then tell it nothing new.
     bool isImporting_ = false;
     std::unique_ptr<GODocumentImp> imp_;

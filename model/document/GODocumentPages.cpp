@@ -117,7 +117,9 @@ GODocumentImp& GODocument::GetImp() {
 }
 
 void GODocument::PushDownInheritedAttributes() {
+    if (isTreePrepared_) return;
     GOPreparePageTree(doc_.GetCatalog().GetDict(GNameKey("Pages")));
+    isTreePrepared_ = true;
 }
 
 void GODocument::EnsureCatalogStructure() {
@@ -168,6 +170,7 @@ void GODocument::DeletePage(int32_t index) try {
     AnnouncePage(GOSignalWillDeletePage, *this, index);
     const int32_t pdfIndex = ToPDFIndex(index);
     if (pdfIndex >= 0) {
+        PushDownInheritedAttributes();
         const GSharedObject<GOPage> page = LoadPage(pdfIndex);
         if (!page) throw GOSimpleException(kGOPageNotRemoved);
         page->UnlinkBeads();

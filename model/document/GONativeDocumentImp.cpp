@@ -40,17 +40,23 @@ GADict NewPagesNode(const GADoc& doc) {
     return node;
 }
 
-// Whether the page was below the node.
-bool RemoveFromPagesNode(const GADict& page, const GADict& node) {
-    const GAArray kids = node.GetArray(GetKeys().kids);
-    for (int32_t i = 0; i < kids.GetCount(); ++i) {
-        const GADict kid = kids.GetDict(i);
-        if (kid != page && (GOIsPage(kid) || !RemoveFromPagesNode(page, kid))) continue;
-        if (kid == page || GOGetPageTreeKids(kid).GetCount() == 0) kids.Remove(i);
+// Takes the page out of its node, and the nodes above it that this leaves empty out of theirs. Does nothing for a page
+// that its node doesn't hold.
+void RemoveFromPagesNode(const GADict& page, GADict node) {
+    GADict kid = page;
+    bool isRemoved = true;
+    for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
+        if (isRemoved) {
+            const GAArray kids = node.GetArray(GetKeys().kids);
+            const int32_t before = kids.GetCount();
+            kids.RemoveObject(kid);
+            if (kids.GetCount() == before) return;
+            isRemoved = kids.GetCount() == 0;
+        }
         PutCount(node, GOGetDeclaredPageCount(node) - 1);
-        return true;
+        kid = node;
+        node = GOGetPageTreeParent(node);
     }
-    return false;
 }
 
 // A new node with the last kids of a node that has too many. Not set when it hasn't.
@@ -149,13 +155,9 @@ void CopyPage(const GADict& source, const GADict& copy, GACloneStrategy& strateg
 
 }  // namespace
 
-GADict GONativeDocumentImp::PrepareTree() {
-    document_.PushDownInheritedAttributes();
-    return document_.GetGADoc().GetCatalog().GetDict(GetKeys().pages);
-}
-
 void GONativeDocumentImp::RemovePage(GOPage& page) {
-    RemoveFromPagesNode(page.GetPageDict(), PrepareTree());
+    document_.PushDownInheritedAttributes();
+    RemoveFromPagesNode(page.GetPageDict(), GOGetPageTreeParent(page.GetPageDict()));
 }
 
 void GONativeDocumentImp::InsertNewPage(int32_t index, const GRect& mediaBox) {
@@ -165,7 +167,7 @@ void GONativeDocumentImp::InsertNewPage(int32_t index, const GRect& mediaBox) {
 
 void GONativeDocumentImp::InsertPage(int32_t index, GOPage& page) {
     if (page.GetPageDict().GetDoc() != document_.GetGADoc()) throw GAExWrongObjectType();
-    PrepareTree();
+    document_.PushDownInheritedAttributes();
     if (HasPlace(page.GetPageDict())) page.CopyPageDict();
     InsertIntoTree(index, page.GetPageDict());
 }
@@ -192,7 +194,7 @@ int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int3
         if (!page) break;
         pages.push_back(page);
     }
-    PrepareTree();
+    document_.PushDownInheritedAttributes();
     const GADoc& doc = document_.GetGADoc();
     PageImportStrategy strategy(doc);
     std::vector<GADict> copies;

@@ -15,8 +15,6 @@ class GONativeDocumentImp : public GODocumentImp {
     int32_t ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count) override;
 
   private:
-    // The root of the tree, once that is fit to be edited.
-    GADict PrepareTree();
     void InsertIntoTree(int32_t index, const GADict& page);
 
     GODocument& document_;

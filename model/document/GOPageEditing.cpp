@@ -28,9 +28,7 @@ void GOPage::CopyPageDict() {
 }
 
 static GOPermission GetNeededPermission(const GOAnnotation& annotation) {
-    const GAObject subtype = annotation.GetDict().Get(GNameKey("Subtype"));
-    const bool isNote = subtype.GetType() == GAType::Name && subtype.ToName().EqualsText("Text");
-    return isNote ? kGOAnnotate : kGOModify;
+    return annotation.GetSubtypeKind() == GOAnnotKind::Text ? kGOAnnotate : kGOModify;
 }
 
 // While the list isn't read yet, the annotation is only written: reading it later finds it.

@@ -224,6 +224,7 @@ int32_t PageTreePreparation::Prepare(const GADict& node) {
 
 void GOPreparePageTree(const GADict& root) {
     if (GOIsPage(root)) throw GAExWrongObjectType();
+    if (root.Has(GetKeys().parent)) root.Remove(GetKeys().parent);
     PageTreePreparation(root).Prepare(root);
 }
 
