@@ -3,6 +3,11 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/GRefCount.h"
+
+class GOColorSpaceResource;
+struct GprColorContext;
+
 // PDF blend modes. The first ones work component by component, the last four on the colour as a whole.
 enum class GprBlendMode : int32_t {
     Normal,
@@ -32,6 +37,12 @@ struct GprOverprintSelection {
     std::vector<uint8_t> spots;    // one flag for each spot channel
 
     bool IsActive() const { return mode != kNone; }
+
+    // For colours of a space. `constant` says that it is a plain colour, for which overprint mode 1 leaves alone what
+    // is zero.
+    static GprOverprintSelection Build(bool overprint, int32_t overprintMode, bool constant,
+                                       const GSharedObject<GOColorSpaceResource>& space,
+                                       const GprColorContext& context);
 };
 
 // The blend function of one span: mixes a backdrop colour with a source colour before alpha weighs the result.

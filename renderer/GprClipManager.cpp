@@ -6,7 +6,7 @@
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOProcessingStrategyDefault.h"
 #include "model/content/GOTextClippingGroup.h"
-#include "renderer/GprExceptionHandler.h"
+#include "renderer/GprObjectBlenderExHandler.h"
 #include "renderer/GprOutlines.h"
 #include "visitors/GOVDefault.h"
 
@@ -135,7 +135,7 @@ class GprClipAnalyzer : public GOVDefault {
     std::vector<Group> groups_;
     GprMask result_;
     Strategy strategy_;
-    GprExceptionHandler handler_;
+    GprObjectBlenderExHandler handler_;
 };
 
 GprMask GprIntersectMasks(const GprMask& a, const GprMask& b) {

@@ -150,7 +150,7 @@ GSharedObject<GCConverter> GprColorContext::CreateConverter(const Space& from, b
     if (HoldsInks(*from)) {
         std::vector<uint8_t> process, spots;
         if (colorants->KeepsInks(from)) {
-            colorants->GetPaintedChannels(from, {space, isOutputSpace}, process, spots, source);
+            colorants->SpotMasks(from, {space, isOutputSpace}, process, spots, source);
         } else {
             source = {AlternateOf(from), false};
         }

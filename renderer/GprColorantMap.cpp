@@ -42,16 +42,16 @@ GprColorantMap::GprColorantMap(const GOColorInfoReport& report, bool overprints)
     }
     for (const auto& space : spaces) {
         const auto names = ColorantsOf(*space);
-        for (size_t i = 0; i < names.size(); ++i) CollectSpotName(names[i], space, static_cast<int32_t>(i));
+        for (size_t i = 0; i < names.size(); ++i) AddSpotName(names[i], space, static_cast<int32_t>(i));
     }
     for (const auto& space : spaces) Find(space);
 }
 
 GprColorantMap::~GprColorantMap() = default;
 
-void GprColorantMap::CollectSpotName(const std::string& name, const GSharedObject<GOColorSpaceResource>& space,
-                                     int32_t index) {
-    if (ChannelOf(name) != kUnknown) return;
+void GprColorantMap::AddSpotName(const std::string& name, const GSharedObject<GOColorSpaceResource>& space,
+                                 int32_t index) {
+    if (ChannelOfColorant(name) != kUnknown) return;
     if (spots_.size() >= kMaxSpots) return;
     const auto place =
         std::lower_bound(spots_.begin(), spots_.end(), name,
@@ -59,7 +59,7 @@ void GprColorantMap::CollectSpotName(const std::string& name, const GSharedObjec
     spots_.insert(place, {name, space, index});
 }
 
-int32_t GprColorantMap::ChannelOf(const std::string& name) const {
+int32_t GprColorantMap::ChannelOfColorant(const std::string& name) const {
     if (name == "None") return kNone;
     if (name == "All") return kAll;
     for (int32_t i = 0; i < kFirstSpot; ++i) {
@@ -78,7 +78,7 @@ const GprColorantMap::Entry& GprColorantMap::Find(const GSharedObject<GOColorSpa
     Entry entry;
     const std::vector<std::string> names = ColorantsOf(*space);
     for (const std::string& name : names) {
-        const int32_t channel = ChannelOf(name);
+        const int32_t channel = ChannelOfColorant(name);
         entry.channels.push_back(channel);
         entry.usesProcess |= channel >= 0 && channel < kFirstSpot;
         // Beside real inks, components without one may hold a whole colour, which only the tint transform can tell.
@@ -131,9 +131,8 @@ void GprColorantMap::SplitSamples(const std::vector<double>& samples, const GSha
     }
 }
 
-void GprColorantMap::GetPaintedChannels(const GSharedObject<GOColorSpaceResource>& from, const GprProcessTarget& target,
-                                        std::vector<uint8_t>& process, std::vector<uint8_t>& spots,
-                                        GprProcessTarget& used) {
+void GprColorantMap::SpotMasks(const GSharedObject<GOColorSpaceResource>& from, const GprProcessTarget& target,
+                               std::vector<uint8_t>& process, std::vector<uint8_t>& spots, GprProcessTarget& used) {
     const Entry& entry = Find(from);
     used = ChooseProcess(entry, target);
     process.assign(static_cast<size_t>(used.space->GetComponentCount()), 0);

@@ -54,8 +54,8 @@ class GprColorantMap : public GRefCount {
                       const GprProcessTarget& target, std::vector<double>& process, std::vector<double>& spots,
                       GprProcessTarget& used);
     // One flag for each channel that colours of a space paint.
-    void GetPaintedChannels(const GSharedObject<GOColorSpaceResource>& from, const GprProcessTarget& target,
-                            std::vector<uint8_t>& process, std::vector<uint8_t>& spots, GprProcessTarget& used);
+    void SpotMasks(const GSharedObject<GOColorSpaceResource>& from, const GprProcessTarget& target,
+                   std::vector<uint8_t>& process, std::vector<uint8_t>& spots, GprProcessTarget& used);
 
   private:
     struct Entry {
@@ -64,8 +64,8 @@ class GprColorantMap : public GRefCount {
         bool usesAlternate = false;  // has a colorant without a channel
     };
 
-    void CollectSpotName(const std::string& name, const GSharedObject<GOColorSpaceResource>& space, int32_t index);
-    int32_t ChannelOf(const std::string& name) const;
+    void AddSpotName(const std::string& name, const GSharedObject<GOColorSpaceResource>& space, int32_t index);
+    int32_t ChannelOfColorant(const std::string& name) const;
     const Entry& Find(const GSharedObject<GOColorSpaceResource>& space);
     GprProcessTarget ChooseProcess(const Entry& entry, const GprProcessTarget& target) const;
 

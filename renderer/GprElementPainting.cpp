@@ -54,9 +54,9 @@ GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names) {
     return GprBlendMode::Normal;
 }
 
-GprOverprintSelection GprSelectChannels(bool overprint, int32_t overprintMode, bool constant,
-                                        const GSharedObject<GOColorSpaceResource>& space,
-                                        const GprColorContext& context) {
+GprOverprintSelection GprOverprintSelection::Build(bool overprint, int32_t overprintMode, bool constant,
+                                                   const GSharedObject<GOColorSpaceResource>& space,
+                                                   const GprColorContext& context) {
     GprOverprintSelection selection;
     if (!overprint || !space || !space->IsUniform()) return selection;
     const auto base = GprPatternBaseSpace(space);
@@ -76,7 +76,7 @@ GprOverprintSelection GprSelectChannels(bool overprint, int32_t overprintMode, b
     }
     GprProcessTarget used;
     std::vector<uint8_t> process;
-    context.colorants->GetPaintedChannels(base, {context.space, context.isOutputSpace}, process, selection.spots, used);
+    context.colorants->SpotMasks(base, {context.space, context.isOutputSpace}, process, selection.spots, used);
     if (std::find(process.begin(), process.end(), 1) == process.end()) {
         selection.process.assign(processCount, 0);
     } else if (used.isOutputSpace == context.isOutputSpace && used.space->IsSameSpace(*context.space)) {
@@ -166,7 +166,8 @@ void GprObjectBlender::FillCoverage(const GprScanlines& mask, const GOColor& col
     const GprPaintSettings& with = override_ ? override_->settings : settings;
     if (mask.IsEmpty() || !paint.HasColorSpace()) return;
     if (!paint.GetColorSpace()->IsUniform()) return PaintPattern(mask, paint, with, how, target);
-    const auto selection = GprSelectChannels(how.overprint, how.overprintMode, true, ColorSpaceOf(paint), context_);
+    const auto selection =
+        GprOverprintSelection::Build(how.overprint, how.overprintMode, true, ColorSpaceOf(paint), context_);
     PaintUniformColor(mask, paint, with, how, selection, target);
 }
 

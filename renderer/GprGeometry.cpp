@@ -20,3 +20,47 @@ GRect GprToRect(const GprPixelRect& rect) {
     return {static_cast<double>(rect.x0), static_cast<double>(rect.y0), static_cast<double>(rect.x1),
             static_cast<double>(rect.y1)};
 }
+
+void GprPathDataToGraphicsPath(const GMatrix& matrix, const GPathData& data, GraphicsTools::Path& path) {
+    for (GPathDataIterator i(data); i.Next();) {
+        const GPoint first = matrix.Transform(i.GetPoint());
+        const auto second = [&] { return matrix.Transform(i.GetPoint2()); };
+        switch (i.GetOpcode()) {
+            case GPathOpcode::None:
+                break;
+            case GPathOpcode::MoveTo:
+                path.MoveTo(first);
+                break;
+            case GPathOpcode::Rect: {
+                const GRect rect = i.GetRect();
+                path.MoveTo(first);
+                path.LineTo(matrix.Transform({rect.x1, rect.y0}));
+                path.LineTo(matrix.Transform({rect.x1, rect.y1}));
+                path.LineTo(matrix.Transform({rect.x0, rect.y1}));
+                path.ClosePath();
+                break;
+            }
+            case GPathOpcode::LineTo:
+                path.LineTo(first);
+                break;
+            case GPathOpcode::CurveTo:
+                path.CurveTo(first, second(), matrix.Transform(i.GetPoint3()));
+                break;
+            case GPathOpcode::CurveTo5:
+                path.CurveTo(first, second());
+                break;
+            case GPathOpcode::CurveTo6:
+                path.CurveTo(first, second(), second());
+                break;
+            case GPathOpcode::ClosePath:
+                path.ClosePath();
+                break;
+        }
+    }
+}
+
+void GprRectToGraphicsPath(const GRect& rect, const GMatrix& matrix, GraphicsTools::Path& path) {
+    GPathData data;
+    data.SetRect(rect);
+    GprPathDataToGraphicsPath(matrix, data, path);
+}

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "foundation/GMatrix.h"
+#include "foundation/GPathData.h"
+#include "raster/Path.h"
 #include "renderer/GprScanlines.h"
 
 // The matrix that spreads a box over a picture: its top left corner goes to pixel (0, 0), y grows downwards.
@@ -9,3 +11,7 @@ GMatrix GprBoxToPixelMatrix(const GRect& box, int32_t width, int32_t height);
 // All pixels that a rectangle touches.
 GprPixelRect GprPixelRectAround(const GRect& rect);
 GRect GprToRect(const GprPixelRect& rect);
+
+// Outlines as the shadings' engine takes them; they are added to the path.
+void GprPathDataToGraphicsPath(const GMatrix& matrix, const GPathData& data, GraphicsTools::Path& path);
+void GprRectToGraphicsPath(const GRect& rect, const GMatrix& matrix, GraphicsTools::Path& path);

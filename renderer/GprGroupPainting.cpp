@@ -78,7 +78,7 @@ void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& par
     if (!(last.dict == dict) || !(last.matrix == matrix) || !(last.area == area_) || last.toShape != toShape ||
         last.space != context_.space.Get()) {
         GprSoftMask mask{GSharedObject<GOSoftMaskDict>(dict), matrix, area_, context_.space.Get(), toShape, nullptr, 1};
-        PaintSoftMask(*dict, toShape, mask);
+        BuildSoftMask(*dict, toShape, mask);
         last = std::move(mask);
     }
     params.softMask = last.raster;
@@ -86,7 +86,7 @@ void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& par
 }
 
 // A mask that can't be built is none.
-void GprObjectBlender::PaintSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result) try {
+void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result) try {
     GOContent* content = mask.GetContent();
     GOForm* group = content && content->GetCount() ? dynamic_cast<GOForm*>(content->GetAt(0)) : nullptr;
     if (!group || !group->GetContent()) return;

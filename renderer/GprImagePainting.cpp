@@ -185,7 +185,7 @@ void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, 
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
     if (applySoftMask) ApplySoftMask(element, how.params);
     const auto selection =
-        GprSelectChannels(how.overprint, how.overprintMode, false, raster.GetColorContext().space, context_);
+        GprOverprintSelection::Build(how.overprint, how.overprintMode, false, raster.GetColorContext().space, context_);
     GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), *target_);
     blend.GetRaster().CompositeRasterThroughMask(mask, raster, GprPaintSettings(element, true), how.params,
                                                  blend.GetMode(), selection);

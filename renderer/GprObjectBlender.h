@@ -6,7 +6,7 @@
 #include "colour/spaces/GOColor.h"
 #include "model/content/GOProcessingStrategyDefault.h"
 #include "renderer/GprClipManager.h"
-#include "renderer/GprExceptionHandler.h"
+#include "renderer/GprObjectBlenderExHandler.h"
 #include "renderer/GprPaintSettings.h"
 #include "renderer/GprPaintTools.h"
 #include "renderer/GprRaster.h"
@@ -144,14 +144,14 @@ class GprObjectBlender : public GOVDefault {
     GprMask ClipToForm(GOForm& form);
     void PaintGroup(GOForm& form, const GprMask& clip);
     void ApplySoftMask(GOElement& element, GprCompositeParams& params);
-    void PaintSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result);
+    void BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result);
 
     GMatrix pageMatrix_;
     GprPixelRect area_;
     GprColorContext context_;
     GprPaintTools& tools_;
     GOProcessingStrategyDefault strategy_;
-    GprExceptionHandler handler_;
+    GprObjectBlenderExHandler handler_;
     std::unique_ptr<GprRaster> target_;
     std::unique_ptr<GprClipManager> clips_;  // while a content is open
     std::optional<GprOverrideColor> override_;
@@ -161,9 +161,3 @@ class GprObjectBlender : public GOVDefault {
 
 // The first of the names that is a blend mode; Normal when none is.
 GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names);
-
-// Which channels of a raster an overprinting colour of a space paints. `constant` says that it is a plain colour, for
-// which overprint mode 1 leaves alone what is zero.
-GprOverprintSelection GprSelectChannels(bool overprint, int32_t overprintMode, bool constant,
-                                        const GSharedObject<GOColorSpaceResource>& space,
-                                        const GprColorContext& context);

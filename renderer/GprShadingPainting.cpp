@@ -10,9 +10,9 @@
 #include "foundation/GException.h"
 #include "foundation/GGuards.h"
 #include "model/document/GOExceptionHandler.h"
-#include "raster/Path.h"
 #include "renderer/GprBlendTarget.h"
 #include "renderer/GprColorantMap.h"
+#include "renderer/GprGeometry.h"
 #include "renderer/GprObjectBlender.h"
 
 namespace {
@@ -27,17 +27,13 @@ GprPixelRect ToGrid(const GprPixelRect& pixels) {
     return {pixels.x0 * kGrid, pixels.y0 * kGrid, pixels.x1 * kGrid, pixels.y1 * kGrid};
 }
 
-// The cells inside a shading's box; null when there are none.
+// The cells inside a shading's box; null when there are none. A box without an area is no limit.
 RessPtr GetBoxRegion(const GRect& box, const GMatrix& toGrid, const GprPixelRect& area) {
     const RessPtr all = GraphicsTools::MakeRectRegion({area.x0, area.y0, area.x1, area.y1});
-    if (!std::isfinite(box.x0) || !std::isfinite(box.y0) || !std::isfinite(box.x1) || !std::isfinite(box.y1))
-        return all;
+    const double size = (box.x1 - box.x0) * (box.y1 - box.y0);
+    if (!std::isfinite(size) || size == 0) return all;
     GraphicsTools::Path path;
-    path.MoveTo(toGrid.Transform({box.x0, box.y0}));
-    path.LineTo(toGrid.Transform({box.x1, box.y0}));
-    path.LineTo(toGrid.Transform({box.x1, box.y1}));
-    path.LineTo(toGrid.Transform({box.x0, box.y1}));
-    path.ClosePath();
+    GprRectToGraphicsPath(box, toGrid, path);
     const RessPtr region = path.ToRegion(all->GetBounds(), {GraphicsTools::ScanRule::Centres});
     return region ? region->Intersect(*all) : nullptr;
 }
@@ -162,7 +158,7 @@ void GprObjectBlender::PaintShading(const GprScanlines& mask, GOShadingResource&
     }
     sum.Finish(background);
 
-    const auto selection = GprSelectChannels(how.overprint, how.overprintMode, false, space, context_);
+    const auto selection = GprOverprintSelection::Build(how.overprint, how.overprintMode, false, space, context_);
     GprBlendTarget blend(area, how.mode, selection.IsActive(), target);
     blend.GetRaster().CompositeRasterThroughMask(mask, raster, settings, how.params, blend.GetMode(), selection);
     blend.Finish();

@@ -3,7 +3,7 @@
 #include "model/document/GOExceptionHandler.h"
 
 // Lets every failure pass: the first element that can't be painted ends the page.
-class GprExceptionHandler : public GODefaultExHandler {
+class GprObjectBlenderExHandler : public GODefaultExHandler {
   public:
     void HandleCurrent() override { throw; }
     void HandleException() override { throw; }
