@@ -178,6 +178,10 @@ TEST(GADecryption, OpensWithEitherPassword) {
          "/U <fb8f3661d99bba02de37f0c770ae4d2a0122456a91bae5134273a6db134c87c4> /P -4",
          "0e1c2a38465462707e8c9aa8b6c4d2e0378f11dfa438069915ba813f26f7d318",
          "0e1c2a38465462707e8c9aa8b6c4d2e02a6c93b768685905a54f5701f8336b62"},
+        {"/V 4 /R 4 /Length 128 /CF << /StdCF << /CFM /V2 /Length 5 >> >> /StmF /StdCF /StrF /StdCF"
+         "/O <3c482162008fafcb228b7db3c43a1090bc5b56e9b1556e89fc0656fd291f4908>"
+         "/U <d3b1553015c7d57ed4c8a35b0f084ee90122456a91bae5134273a6db134c87c4> /P -4",
+         "c324d6773c6bd1586929", "8fcadcad6a9bec3ca82c113d31c390"},
     };
     GAInitialize();
     for (const Encryption& c : cases) {

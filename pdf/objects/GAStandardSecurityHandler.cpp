@@ -89,6 +89,15 @@ GACryptMethod ChooseMethod(const GADict& encrypt, GNameKey key, const GADict& st
     return ReadMethod(standardFilter);
 }
 
+// Of the crypt filter in bytes, though some files write bits.
+int32_t ReadFilterKeyLength(const GADict& filter) {
+    static const GNameKey kLength("Length");
+    if (!filter.IsSet() || !filter.Has(kLength) || ReadMethod(filter) == GACryptMethod::AES) return kDigestLength;
+    const int32_t length = filter.GetNumber(kLength).GetInt();
+    const int32_t bytes = length < 8 * kShortKeyLength ? length : length / 8;
+    return bytes < kShortKeyLength || bytes > kDigestLength ? kDigestLength : bytes;
+}
+
 void ReadCryptFilters(const GADict& encrypt, GAEncryptValues& values) {
     static const GNameKey kCF("CF"), kStdCF("StdCF"), kStmF("StmF"), kStrF("StrF");
     GADict standard;
@@ -96,12 +105,12 @@ void ReadCryptFilters(const GADict& encrypt, GAEncryptValues& values) {
     if (standard.IsSet()) ReadMethod(standard);
     values.streamMethod = ChooseMethod(encrypt, kStmF, standard);
     values.stringMethod = ChooseMethod(encrypt, kStrF, standard);
+    values.keyLength = ReadFilterKeyLength(standard);
 }
 
 int32_t ReadKeyLength(const GADict& encrypt, int32_t version) {
     static const GNameKey kLength("Length");
     if (version == 1) return kShortKeyLength;
-    if (version == 4) return kDigestLength;
     if (version != 2 && version != 3) throw GAExLowLevel(1000121);
     const int32_t bits = encrypt.Has(kLength) ? encrypt.GetNumber(kLength).GetInt() : 8 * kShortKeyLength;
     return std::clamp(bits / 8, kShortKeyLength, kDigestLength);
@@ -121,7 +130,7 @@ GAEncryptValues GAStandardSecurityHandler::ReadEncryptDict(const GADict& encrypt
     if (encrypt.Has(kV)) values.version = encrypt.GetNumber(kV).GetInt();
     if (encrypt.Has(kMetadata)) values.encryptMetadata = encrypt.GetBool(kMetadata).Get();
     ReadCryptFilters(encrypt, values);
-    values.keyLength = ReadKeyLength(encrypt, values.version);
+    if (values.version != 4) values.keyLength = ReadKeyLength(encrypt, values.version);
     return values;
 }
 
