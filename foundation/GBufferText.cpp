@@ -118,7 +118,8 @@ void GUnescapeText16(GBuffer& text) {
             plain.AppendUnit16('\t');
         } else {
             plain.AppendUnit16(units[i]);
-            continue;
+            if (next == 0) continue;
+            plain.AppendUnit16(next);
         }
         ++i;
     }

@@ -144,9 +144,10 @@ TEST(GBuffer, ConvertsLineEndsAndEscapes) {
     EXPECT_EQ(wide, Widen(u"a\\n\\n\\t\\\"\\\\'"));
     GUnescapeText16(wide);
     EXPECT_EQ(wide, Widen(u"a\r\r\t\"\\'"));
-    wide = Widen(u"\\x\\");
+    // What is no escape keeps both characters, also where the second could begin one.
+    wide = Widen(u"\\x\\\u00A5n\\");
     GUnescapeText16(wide);
-    EXPECT_EQ(wide, Widen(u"\\x\\"));
+    EXPECT_EQ(wide, Widen(u"\\x\\\u00A5n\\"));
 
     wide = Widen(std::u16string_view(u"a\u0100\0\0", 4));
     wide.AppendByte('x');
