@@ -192,6 +192,11 @@ bool GFileSystem::CreateFile(const GPathName& path) {
     return false;
 }
 
+bool GFileSystem::CreateFileOfType(GPathName& path, const GFileType* type, bool setExtension) {
+    if (type && setExtension) path.SetExtension(type->GetExtension());
+    return CreateFile(path);
+}
+
 void GFileSystem::CreateUniqueFile(const GPathName& nameTemplate, GPathName& out, const GFileType* type,
                                    bool setExtension) {
     MakeUnique(nameTemplate, false, out, [&](GPathName& path) {

@@ -26,6 +26,8 @@ class GFileSystem {
     // Both make missing parent folders and answer whether something new was made.
     static bool CreateFolder(const GPathName& path);
     static bool CreateFile(const GPathName& path);
+    // The same for a file of a type, whose extension the path gets if asked for.
+    static bool CreateFileOfType(GPathName& path, const GFileType* type, bool setExtension);
     // Makes a new file that only this user can read. Its name is the template's with the last run of "X" replaced by a
     // free number; out names it. Throws 40063 when no number is free.
     static void CreateUniqueFile(const GPathName& nameTemplate, GPathName& out, const GFileType* type = nullptr,

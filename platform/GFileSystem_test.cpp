@@ -46,6 +46,10 @@ TEST_F(GFileSystemTest, CreatesMissingFolders) {
     Write("x/y", "content");
     EXPECT_FALSE(GFileSystem::CreateFile(At("x/y")));
     EXPECT_EQ(Read(At("x/y")), "content");
+    GPathName typed = At("x/z");
+    EXPECT_TRUE(GFileSystem::CreateFileOfType(typed, GFileType::FindByIndex(GFileType::kPDF), true));
+    EXPECT_EQ(Text(typed), Text(At("x/z.pdf")));
+    EXPECT_TRUE(GFileSystem::IsFile(typed));
     EXPECT_EQ(CodeThrownBy([&] { GFileSystem::CreateFolder(At("x/y")); }), 40015);
 }
 

@@ -19,9 +19,11 @@ std::unique_ptr<GADocFactory>& Installed() {
 }
 
 // How images are encoded again.
-constexpr int32_t kDCTQuality = 95;
-constexpr double kJPXRate = 1;
-constexpr bool kJPXLossless = true;
+struct GAEncoderSettings {
+    static constexpr int32_t kDCTQuality = 95;
+    static constexpr bool kJPXLossless = true;
+    static constexpr double kJPXRate = 1;
+};
 
 // Under which keys a dictionary keeps its filters and their parameters.
 struct FilterKeys {
@@ -63,10 +65,10 @@ GAFilter NewImageFilter(const GBuffer& name, const GADict& params, const GADict&
     if (name[0] == 'J') {
         const GAObject bits = dict.Get(kBits);
         return GAJPXFilterImp::Create(size, -1, bits.GetType() == GAType::Number ? bits.ToNumber().GetInt() : 8,
-                                      kJPXRate, kJPXLossless);
+                                      GAEncoderSettings::kJPXRate, GAEncoderSettings::kJPXLossless);
     }
     const int32_t components = GAColorSpaceComponentCount(dict.Get(kColorSpace));
-    const GAFilter filter = GADCTFilterImp::Create(-1, size[0], size[1], components, kDCTQuality);
+    const GAFilter filter = GADCTFilterImp::Create(-1, size[0], size[1], components, GAEncoderSettings::kDCTQuality);
     if (params.IsSet()) filter.ReadParams(params);
     return filter;
 }

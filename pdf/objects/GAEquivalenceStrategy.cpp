@@ -5,14 +5,10 @@
 #include "pdf/objects/GAValues.h"
 #include "platform/GCopyStream.h"
 
-GADefaultEquivStrategy::Pair GADefaultEquivStrategy::MakePair(const GAObject& first, const GAObject& second) {
-    return first.GetImp() < second.GetImp() ? Pair(first, second) : Pair(second, first);
-}
-
 // Pairs that hold an indirect object, and the first, are remembered.
 void GADefaultEquivStrategy::EnterPair(const GAObject& first, const GAObject& second) {
     _current = {first, second};
-    if (_first || first.IsIndirect() || second.IsIndirect()) _visited.insert(MakePair(first, second));
+    if (_first || first.IsIndirect() || second.IsIndirect()) _visited.emplace(first, second);
     _first = false;
 }
 
@@ -143,7 +139,7 @@ void GADefaultEquivStrategy::GetCurrentPair(GAObject& first, GAObject& second) c
 }
 
 bool GADefaultEquivStrategy::IsVisitedPair(const GAObject& first, const GAObject& second) const {
-    return _visited.contains(MakePair(first, second));
+    return _visited.contains(GAEquivalencePair(first, second));
 }
 
 void GADefaultEquivStrategy::Reset() {

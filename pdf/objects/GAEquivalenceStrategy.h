@@ -25,6 +25,23 @@ class GAEquivalenceStrategy {
     virtual bool IsEquivalentString(const GAString& self, const GAObject& other) = 0;
 };
 
+// Two objects, the same both ways round.
+struct GAEquivalencePair {
+    GAObject lower;
+    GAObject higher;
+
+    GAEquivalencePair(const GAObject& first, const GAObject& second) : lower(first), higher(second) {
+        if (second.GetImp() < first.GetImp()) std::swap(lower, higher);
+    }
+    bool operator==(const GAEquivalencePair& other) const = default;
+
+    struct Hash {
+        size_t operator()(const GAEquivalencePair& pair) const {
+            return GAObjectIdentityHash()(pair.lower) * 31 + GAObjectIdentityHash()(pair.higher);
+        }
+    };
+};
+
 // Compares by content and meets every pair of objects once, so that cycles end.
 //
 // Two graphs are equivalent when no pair in them differs. A pair that holds an indirect object is therefore put on a
@@ -54,16 +71,8 @@ class GADefaultEquivStrategy : public GAEquivalenceStrategy {
     void Reset();
 
   private:
-    // The lower address first, so that a pair is the same both ways round.
-    using Pair = std::pair<GAObject, GAObject>;
-    struct PairHash {
-        size_t operator()(const Pair& pair) const {
-            return GAObjectIdentityHash()(pair.first) * 31 + GAObjectIdentityHash()(pair.second);
-        }
-    };
     enum class Start { Equal, Different, CompareContent };
 
-    static Pair MakePair(const GAObject& first, const GAObject& second);
     Start Begin(const GAObject& self, const GAObject& other);
     void EnterPair(const GAObject& first, const GAObject& second);
     bool CompareChild(const GAObject& first, const GAObject& second);
@@ -72,7 +81,7 @@ class GADefaultEquivStrategy : public GAEquivalenceStrategy {
     bool CompareElements(const GAArray& self, const GAArray& other);
     bool CompareEntries(const GADict& self, const GADict& other);
 
-    std::unordered_set<Pair, PairHash> _visited;
+    std::unordered_set<GAEquivalencePair, GAEquivalencePair::Hash> _visited;
     std::vector<std::pair<GAObject, GAObject>> _pending;
     std::pair<GAObject, GAObject> _current;
     bool _running = false;

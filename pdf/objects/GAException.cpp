@@ -91,8 +91,12 @@ void Register(const GDefaultString (&table)[count]) {
 
 }  // namespace
 
-void GAExceptionHandler::RegisterMessages() {
+void GARegisterObjectLayerMessages() {
     Register(kMessages);
+}
+
+void GAExceptionHandler::RegisterMessages() {
+    GARegisterObjectLayerMessages();
     Register(kFilterNames);
     Register(kParserMessages);
 }

@@ -31,6 +31,9 @@ class GAExLowLevelNative : public GAExLowLevel {
     explicit GAExLowLevelNative(int32_t code) : GAExLowLevel(code) {}
 };
 
+// The texts of the codes above, without those of filters and parser.
+void GARegisterObjectLayerMessages();
+
 // Sorts a caught exception by kind.
 class GAExceptionHandler {
   public:

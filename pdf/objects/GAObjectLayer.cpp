@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
 
 #include "filters/GFilterModules.h"
 #include "foundation/GFoundation.h"
@@ -29,6 +30,12 @@ void StopModules(size_t count) {
     while (count-- > 0) kModules[count].stop();
 }
 
+void GAStartObjectModule() {
+    GADocFactory::Set(std::make_unique<GADocNativeFactory>());
+    GAObjectCacheRegistry::Create();
+    GADoc::AcquireDefault();
+}
+
 }  // namespace
 
 bool GAInitialize() {
@@ -43,9 +50,7 @@ bool GAInitialize() {
         }
     }
     GAExceptionHandler::RegisterMessages();
-    GADocFactory::Set(std::make_unique<GADocNativeFactory>());
-    GAObjectCacheRegistry::Create();
-    GADoc::AcquireDefault();
+    GAStartObjectModule();
     startCount = 1;
     return true;
 }

@@ -2,8 +2,6 @@
 
 #include <cstdint>
 
-class GString;
-
 // Counted start and stop of PDF objects and files, and of the foundation, codecs and ciphers below them. False when one
 // of these can't start; nothing is left started then.
 bool GAInitialize();

@@ -30,6 +30,9 @@ void GAVisitor::VisitDict(const GADict& dict) {
 void GAVisitor::VisitStream(const GAStream& stream) {
     VisitObject(stream);
 }
+void GAVisitor::VisitDoc(const GADoc& doc) {
+    VisitObject(doc.GetObject());
+}
 void GAVisitor::VisitKey(GNameKey) {}
 void GAVisitor::VisitIndex(int32_t) {}
 void GAVisitor::VisitArrayEnd(const GAArray&) {}

@@ -23,6 +23,8 @@ class GAVisitor {
     virtual void VisitArray(const GAArray& array);
     virtual void VisitDict(const GADict& dict);
     virtual void VisitStream(const GAStream& stream);
+    // Accept has no document to report: for callers that hand one over themselves.
+    virtual void VisitDoc(const GADoc& doc);
 
     virtual void VisitKey(GNameKey key);
     virtual void VisitIndex(int32_t index);

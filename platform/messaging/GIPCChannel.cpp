@@ -23,7 +23,7 @@ enum : int32_t {
     kNoDataLeft = 40161,
 };
 
-GIPCName MailboxName(int32_t processID, int32_t mailboxID) {
+GIPCName GIPCMailboxName(int32_t processID, int32_t mailboxID) {
     return GIPCNamePrefix(kProcessPrefix) + GIPCName(processID) + GIPCNamePrefix(kMailboxPrefix) + GIPCName(mailboxID);
 }
 
@@ -124,16 +124,16 @@ void GIPCChannel::WriteInt32At(int32_t offset, int32_t value) {
 }
 
 std::unique_ptr<GIPCChannel> GIPCChannel::CreateMailbox(int32_t processID, int32_t mailboxID) {
-    return std::make_unique<GIPCChannel>(MailboxName(processID, mailboxID), kMailboxSize,
+    return std::make_unique<GIPCChannel>(GIPCMailboxName(processID, mailboxID), kMailboxSize,
                                          std::initializer_list<int32_t>{kVersion, kFirstMessage});
 }
 
 std::unique_ptr<GIPCChannel> GIPCChannel::OpenMailbox(int32_t processID, int32_t mailboxID) {
-    return std::make_unique<GIPCChannel>(MailboxName(processID, mailboxID));
+    return std::make_unique<GIPCChannel>(GIPCMailboxName(processID, mailboxID));
 }
 
 void GIPCChannel::RemoveMailbox(int32_t processID, int32_t mailboxID) {
-    const GIPCName name = MailboxName(processID, mailboxID);
+    const GIPCName name = GIPCMailboxName(processID, mailboxID);
     PUNIXSharedSegment::RemoveName(GIPMutexSystemName(kChannelData, name).GetCString());
     PUNIXSharedSegment::RemoveName(GIPMutexSystemName(kChannelLock, name).GetCString());
 }
