@@ -16,6 +16,9 @@ using Vertex = GprPathStorage::Vertex;
 constexpr double kFlatness = 0.1;
 constexpr int kMaxSegments = 500;
 
+// An outline of so many vertices, as most glyphs have, is one small allocation.
+constexpr size_t kUsualVertices = 40;
+
 // Beyond these a shape looks the same and only costs time. An honest page stays within a few thousand pixels.
 constexpr double kMaxCoordinate = 1e9;
 constexpr double kMaxStrokePixels = 65536;
@@ -150,7 +153,11 @@ double GprScaleOf(const GMatrix& m) {
     return std::sqrt((sum + std::sqrt(std::max(0.0, sum * sum - 4 * determinant * determinant))) / 2);
 }
 
-GprPathStorage::GprPathStorage(double scale) : scale_(std::isfinite(scale) ? std::abs(scale) : 1) {}
+GprPathStorage::GprPathStorage(double scale) : scale_(std::isfinite(scale) ? std::abs(scale) : 1) {
+    const double bend = kFlatness / 0.75 / scale_;
+    mostBend_ = bend * bend;
+    vertices_.reserve(kUsualVertices);
+}
 
 void GprPathStorage::Clear() {
     vertices_.clear();
@@ -210,11 +217,12 @@ void GprPathStorage::CurveTo(GPoint control1, GPoint control2, GPoint end) {
     if (!IsUsable(control1) || !IsUsable(control2)) return LineTo(end);
     if (!IsUsable(end)) return;
     const GPoint start = CurrentPoint();
-    const double bend =
-        std::max(std::hypot(start.x - 2 * control1.x + control2.x, start.y - 2 * control1.y + control2.y),
-                 std::hypot(control1.x - 2 * control2.x + end.x, control1.y - 2 * control2.y + end.y));
-    // Chords of n equal steps stay within 6 bend / 8 n^2 of the curve.
-    const double wanted = std::ceil(std::sqrt(0.75 * bend * scale_ / kFlatness));
+    const auto square = [](double x, double y) { return x * x + y * y; };
+    const double bend = std::max(square(start.x - 2 * control1.x + control2.x, start.y - 2 * control1.y + control2.y),
+                                 square(control1.x - 2 * control2.x + end.x, control1.y - 2 * control2.y + end.y));
+    // Chords of n equal steps stay within 6 sqrt(bend) / 8 n^2 of the curve. Most curves of small text are one.
+    if (bend <= mostBend_) return LineTo(end);
+    const double wanted = std::ceil(std::sqrt(0.75 * std::sqrt(bend) * scale_ / kFlatness));
     const int segments = wanted < kMaxSegments ? std::max(1, static_cast<int>(wanted)) : kMaxSegments;
     for (int i = 1; i < segments; ++i) {
         const double t = static_cast<double>(i) / segments, s = 1 - t;

@@ -37,6 +37,7 @@ class GprPathStorage {
     GPoint CurrentPoint() const;
 
     double scale_;
+    double mostBend_;  // of a curve that is a line at this scale
     std::vector<Vertex> vertices_;
     GPoint start_;  // of the current subpath
 };

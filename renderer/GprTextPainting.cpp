@@ -99,12 +99,11 @@ const GprScanlines* GprObjectBlender::GetGlyphMask(const GOTextBase& text, GOTex
         tools_.rasterizer.Fill(outline, matrix, false, area_, scratch_);
         return &scratch_;
     }
-    GprScanlines& mask = tools_.glyphCache.Add(*font, place);
     // The outline stands where the glyph does; the mask stands at the origin.
     GMatrix atOrigin = matrix;
     atOrigin.e += place.matrix.e - toDevice.e, atOrigin.f += place.matrix.f - toDevice.f;
-    tools_.rasterizer.Fill(outline, atOrigin, false, {-256, -256, 256, 256}, mask);
-    return &mask;
+    tools_.rasterizer.Fill(outline, atOrigin, false, {-256, -256, 256, 256}, scratch_);
+    return &(tools_.glyphCache.Add(*font, place) = scratch_);  // the copy takes no more memory than it needs
 }
 
 void GprObjectBlender::PaintGlyphByGlyph(GOText& text) {
