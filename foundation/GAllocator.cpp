@@ -1,7 +1,5 @@
 #include "foundation/GAllocator.h"
 
-#include <sys/mman.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <new>
@@ -31,7 +29,9 @@ struct GAllocator::FreeBlock {
 
 // Lies at the start of its own memory.
 struct GAllocator::Page {
-    static constexpr size_t kSize = 1 << 20;
+    static constexpr size_t kSize = 1 << 15;
+    // Left to the heap between two pages, so that they can lie side by side.
+    static constexpr size_t kHeapHeader = 16;
 
     Page* next;
     bool listed = true;         // in the pages with room
@@ -42,7 +42,7 @@ struct GAllocator::Page {
 
     Page(size_t blockSize, Page* nextPage) : next(nextPage) {
         fresh = reinterpret_cast<char*>(this) + 64;
-        end = fresh + (kSize - 64) / blockSize * blockSize;
+        end = fresh + (kSize - 64 - kHeapHeader) / blockSize * blockSize;
     }
     static Page* Of(void* block) { return reinterpret_cast<Page*>(reinterpret_cast<uintptr_t>(block) & ~(kSize - 1)); }
     void* Take(size_t blockSize) {
@@ -88,24 +88,9 @@ void* GAllocator::AllocateSmall(size_t index) {
         page->listed = false;
         pages_[index] = page->next;
     }
-    void* memory = TakeFromRegion();
+    void* memory = ::operator new(Page::kSize - Page::kHeapHeader, std::align_val_t(Page::kSize));
     pages_[index] = new (memory) Page(index * kStep, pages_[index]);
     return pages_[index]->Take(index * kStep);
-}
-
-void* GAllocator::TakeFromRegion() {
-    if (region_ == regionEnd_) {
-        constexpr size_t size = (kRegionPages + 1) * Page::kSize;
-        void* memory;
-        while ((memory = ::mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1,
-                                0)) == MAP_FAILED) {
-            GNewHandler();
-        }
-        const auto start = reinterpret_cast<uintptr_t>(memory);
-        region_ = static_cast<char*>(memory) + (-start & (Page::kSize - 1));
-        regionEnd_ = region_ + kRegionPages * Page::kSize;
-    }
-    return std::exchange(region_, region_ + Page::kSize);
 }
 
 void GAllocator::Free(void* block, size_t size) noexcept {
@@ -164,7 +149,7 @@ int64_t GAllocator::ReleaseEmptyPages(size_t index) {
             continue;
         }
         *link = page->next;
-        ::munmap(page, Page::kSize);
+        ::operator delete(page, std::align_val_t(Page::kSize));
         released += Page::kSize;
     }
     return released;

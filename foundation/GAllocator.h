@@ -7,7 +7,7 @@
 
 // The process-wide pool of small blocks, and the answer to memory that runs out.
 //
-// Blocks up to 128 bytes come from pages of 1 MiB that hold blocks of one size; a page is aligned to its own size, so
+// Blocks up to 128 bytes come from pages of 32 KB that hold blocks of one size; a page is aligned to its own size, so
 // that masking a pointer finds the page that it belongs to. A page hands out its fresh part in address order before it
 // is ever written, so that an almost empty page costs almost nothing. Blocks up to 2048 bytes are heap blocks that wait
 // in lists by size for their next use. Larger ones go to the heap and back.
@@ -45,11 +45,9 @@ class GAllocator : GNonCopyable {
     static constexpr size_t kStep = 8;
     static constexpr size_t kLargestSmall = 128;
     static constexpr size_t kLargestListed = 2048;
-    static constexpr size_t kRegionPages = 16;  // as many as there are sizes of small blocks
 
     static GAllocator& CreateGlobal();
     void* AllocateSmall(size_t index);
-    void* TakeFromRegion();
     int64_t ReleaseLists(int32_t& maxBlocks);
     int64_t ReleaseEmptyPages(size_t index);
 
@@ -59,9 +57,6 @@ class GAllocator : GNonCopyable {
     // Both by size in steps of 8 bytes: the pages that have room, the one in use first; and recycled heap blocks.
     Page* pages_[kLargestSmall / kStep + 1] = {};
     FreeBlock* lists_[kLargestListed / kStep + 1] = {};
-    // Pages that were never used: asking the system for one at a time would cost a short run more than their blocks do.
-    char* region_ = nullptr;
-    char* regionEnd_ = nullptr;
     const bool recycles_;
     int32_t frees_ = 0;
     bool memoryReleased_ = false;

@@ -64,7 +64,7 @@ TEST(GAllocator, PurgesTheLargestBlocksFirst) {
     pool.Free(blocks[1], 1000);
     pool.Free(blocks[2], 2000);
     EXPECT_EQ(pool.Purge(2), 3000);
-    EXPECT_EQ(pool.Purge(1000), 200 + (1 << 20));
+    EXPECT_EQ(pool.Purge(1000), 200 + (1 << 15));
 }
 
 namespace {

@@ -9,10 +9,13 @@
 #include "foundation/GGuards.h"
 #include "foundation/GProtectedText.h"
 #include "platform/GCommandArgs.h"
+#include "platform/system/PUNIXHeap.h"
 #include "tools/pagepreview/GPreviewJob.h"
 #include "tools/pagepreview/GPreviewSession.h"
 
 namespace {
+
+constexpr size_t kHeapInHugePages = 2 << 20;
 
 bool ReadArguments(int argc, char** argv, GPreviewJob& job) {
     const GCommandArgs arguments(argc, argv, true);
@@ -42,6 +45,7 @@ int Run(int argc, char** argv) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    PUNIXUseHugePages(kHeapInHugePages);
     int code = 1;
     if (!GLibraryInitialize()) {
         std::puts("    Exception: the library could not be started:");
