@@ -107,6 +107,13 @@ TEST_F(PatternPainting, ShadingsFillShapesAndClips) {
         "10 0 obj << /PatternType 2 /Matrix [1 0 0 1 25 0] /Shading " + axial + " >>" + functions;
     EXPECT_EQ(PaintLetters("/Pattern cs /P scn 0 25 100 75 re f", "/Pattern << /P 10 0 R >>", pattern),
               "GGRB GGRB GGRB WWWW");
+    const std::string mesh =
+        "10 0 obj << /PatternType 2 /Shading 11 0 R >> endobj\n"
+        "11 0 obj << /ShadingType 4 /ColorSpace [/Indexed /DeviceRGB 2 <FF000000FF000000FF>] /Background [1]\n"
+        "    /BitsPerCoordinate 8 /BitsPerComponent 8 /BitsPerFlag 8 /Decode [0 255 0 255 0 255]\n"
+        "    /Filter /ASCIIHexDecode /Length @ >> stream\n"
+        "00000002 00320002 00006402 00320002 00006402 00326402>\nendstream endobj\n";
+    EXPECT_EQ(PaintLetters(kFill, "/Pattern << /P 10 0 R >>", mesh), "BBGG BBGG BBGG BBGG");
     // A shading that can't be read leaves the rest of the page alone.
     EXPECT_EQ(
         PaintLetters("/S sh 1 0 0 rg 0 0 50 100 re f", "/Shading << /S 10 0 R >>",

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "colour/spaces/GOColorSpaceResource.h"
+#include "colour/spaces/GOIndexedSpace.h"
 #include "colour/spaces/GOShading.h"
 #include "colour/spaces/GOShadingColorSpace.h"
 #include "colour/spaces/GOShadingResource.h"
@@ -36,6 +37,16 @@ RessPtr GetBoxRegion(const GRect& box, const GMatrix& toGrid, const GprPixelRect
     GprRectToGraphicsPath(box, toGrid, path);
     const RessPtr region = path.ToRegion(all->GetBounds(), {GraphicsTools::ScanRule::Centres});
     return region ? region->Intersect(*all) : nullptr;
+}
+
+// In the space in which the shading is painted: below a palette.
+GArray<double> GetBackground(const GOShadingResource& shading) {
+    GArray<double> background = shading.GetBackground();
+    const auto* palette = dynamic_cast<const GOIndexedSpace*>(shading.GetColorSpace());
+    if (!palette || background.IsEmpty()) return background;
+    GArray<double> color;
+    palette->GetLookupColor(GToInt32(background[0])).GetComponents(color);
+    return color;
 }
 
 // Sums up the cells of each pixel of a raster, and then takes their mean.
@@ -134,7 +145,7 @@ void GprObjectBlender::PaintShading(const GprScanlines& mask, GOShadingResource&
                                     const GMatrix& matrix, const GprPaintSettings& settings, const Composition& how,
                                     GprRaster& target) try {
     const GprPixelRect area = GprIntersectRects(mask.GetBounds(), target.GetRect());
-    const GArray<double> background = hasBackground ? shading.GetBackground() : GArray<double>();
+    const GArray<double> background = hasBackground ? GetBackground(shading) : GArray<double>();
     if (area.IsEmpty() || (shading.IsEmpty() && background.IsEmpty())) return;
 
     const GMatrix toGrid = matrix * GMatrix{kGrid, 0, 0, kGrid, 0, 0};
