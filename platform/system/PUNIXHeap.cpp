@@ -10,7 +10,7 @@
 // The heap extends itself behind whatever moved the program break, and takes everything at once when one block doesn't
 // fit into what is left. Its own notes at the beginning of what is free would touch the first huge page before the
 // system knows that it is to be one, so the block is kept, and ends right before that page. Nobody touches it.
-void PUNIXUseHugePages(size_t bytes) {
+void PUNIXUseHugePages([[maybe_unused]] size_t bytes) {
 #ifndef __SANITIZE_ADDRESS__
     constexpr uintptr_t kHugePage = 2 << 20, kBlock = 512 << 10, kNotes = 2048;
     constexpr int kLargestInHeap = 4 << 20;
@@ -22,7 +22,10 @@ void PUNIXUseHugePages(size_t bytes) {
     const uintptr_t first = end() + kBlock;
     static void* volatile untouched;  // volatile, or the compiler leaves the call out
     untouched = std::malloc(kBlock - kNotes);
-    if (end() > first) ::madvise(reinterpret_cast<void*>(first), end() - first, MADV_HUGEPAGE);
+    if (end() >= first + bytes && bytes > 2 * kHugePage) {
+        ::madvise(reinterpret_cast<void*>(first), kHugePage, MADV_HUGEPAGE);
+        ::madvise(reinterpret_cast<void*>(first + 2 * kHugePage), bytes - 2 * kHugePage, MADV_HUGEPAGE);
+    }
     ::mallopt(M_TOP_PAD, kHugePage);
 #endif
 }

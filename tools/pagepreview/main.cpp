@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr size_t kHeapInHugePages = 2 << 20;
+constexpr size_t kHeapInHugePages = 64 << 20;
 
 bool ReadArguments(int argc, char** argv, GPreviewJob& job) {
     const GCommandArgs arguments(argc, argv, true);
