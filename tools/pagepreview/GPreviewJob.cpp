@@ -35,10 +35,19 @@ std::string ToUTF8(const GString& text) {
     return std::string(bytes.GetView());
 }
 
+// An empty box gains a little width where it is transformed.
+bool IsUsable(const GRect& box) {
+    constexpr double kSmallestSide = 0.001;
+    return box.GetWidth() > kSmallestSide && box.GetHeight() > kSmallestSide &&
+           std::isfinite(box.GetWidth() + box.GetHeight());
+}
+
 GRect BoxOf(const GOPage& page) {
-    const GRect box = page.GetBox(GOBox::Crop, true, GOPageSpace::Page);
-    const bool usable = box.GetWidth() > 0 && box.GetHeight() > 0 && std::isfinite(box.GetWidth() + box.GetHeight());
-    return usable ? box : GRect{0, 0, 612, 792};
+    for (const GOBox kind : {GOBox::Crop, GOBox::Media}) {
+        const GRect box = page.GetBox(kind, true, GOPageSpace::Page);
+        if (IsUsable(box)) return box;
+    }
+    return {0, 0, 612, 792};
 }
 
 // The longer side of the picture is that of the thumbnail.

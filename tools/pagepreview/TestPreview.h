@@ -1,0 +1,106 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "foundation/GProtectedText.h"
+
+#ifdef G_POOL_IS_MALLOC
+inline constexpr bool kIsInstrumented = true;  // the sanitizers make everything slower and larger
+#else
+inline constexpr bool kIsInstrumented = false;
+#endif
+
+// Runs the program beside this test with a folder of its own as working folder. A run that takes more
+// processor time than any input may cost ends by a signal, and so does one that crashes.
+class TestPreview : public testing::Test {
+  protected:
+    struct Result {
+        int code;  // negative: the signal that ended it
+        std::string output;
+        double seconds;
+        long megabytes;
+    };
+
+    TestPreview() {
+        std::string name = (std::filesystem::temp_directory_path() / "preview_XXXXXX").string();
+        root_ = mkdtemp(name.data());
+    }
+    ~TestPreview() override { std::filesystem::remove_all(root_); }
+
+    std::string At(const std::string& name) const { return root_ + "/" + name; }
+    std::string Write(const std::string& name, const std::string& content) const {
+        std::ofstream(At(name), std::ios::binary) << content;
+        return At(name);
+    }
+    std::string Read(const std::string& name) const {
+        std::ifstream file(At(name), std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    std::vector<std::string> GetNames() const {
+        std::vector<std::string> names;
+        for (auto& item : std::filesystem::recursive_directory_iterator(root_)) {
+            names.push_back(item.path().lexically_relative(root_));
+        }
+        std::sort(names.begin(), names.end());
+        return names;
+    }
+
+    static std::string Protect(const std::string& text) {
+        std::string result;
+        for (const char byte : text) {
+            char digits[3];
+            std::snprintf(digits, sizeof digits, "%02x", GProtectByte(static_cast<uint8_t>(byte)));
+            result += digits;
+        }
+        return result;
+    }
+
+    Result Start(const std::vector<std::string>& arguments) const {
+        std::FILE* output = std::tmpfile();
+        const pid_t process = fork();
+        if (process == 0) RunProgram(arguments, fileno(output));
+        int status = 0;
+        rusage usage{};
+        wait4(process, &status, 0, &usage);
+        Result result{WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status), "",
+                      static_cast<double>(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+                          static_cast<double>(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6,
+                      usage.ru_maxrss / 1024};
+        std::rewind(output);
+        for (int byte; (byte = std::fgetc(output)) != EOF;) result.output += static_cast<char>(byte);
+        std::fclose(output);
+        return result;
+    }
+    Result Preview(const std::string& input, const std::string& output) const {
+        return Start({Protect(input), Protect(output)});
+    }
+
+  private:
+    [[noreturn]] void RunProgram(const std::vector<std::string>& arguments, int output) const {
+        const rlimit time{kIsInstrumented ? 60 : 5, kIsInstrumented ? 60 : 5};
+        setrlimit(RLIMIT_CPU, &time);
+        // A failure has the code 1, so the sanitizers need another.
+        setenv("ASAN_OPTIONS", "exitcode=99", 0);
+        setenv("UBSAN_OPTIONS", "exitcode=99:print_stacktrace=1", 0);
+        std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pagepreview");
+        std::vector<char*> words{program.data()};
+        for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
+        words.push_back(nullptr);
+        if (chdir(root_.c_str()) == 0 && dup2(output, STDOUT_FILENO) >= 0) execv(program.c_str(), words.data());
+        _exit(127);
+    }
+
+    std::string root_;
+};
