@@ -23,12 +23,18 @@ inline std::string NameOfCase(const testing::TestParamInfo<HostileCase>& info) {
     return info.param.name;
 }
 
-// Each document ends soon, in little memory, with a picture or with the line that tells why there is none.
+// Each document ends soon, in little memory, with a picture or with the line that tells why there is none. With KEEP
+// in the environment, the documents are kept in the folder that it names.
 class HostileFiles : public TestPreview, public testing::WithParamInterface<HostileCase> {
   protected:
     void Check() const {
         constexpr long kMostMegabytes = 512;
-        const Result result = Preview(Write("hostile.pdf", GetParam().make()), At("out.jpg"));
+        const std::string document = Write("hostile.pdf", GetParam().make());
+        if (const char* folder = std::getenv("KEEP")) {
+            std::filesystem::copy_file(document, std::string(folder) + "/" + GetParam().name + ".pdf",
+                                       std::filesystem::copy_options::overwrite_existing);
+        }
+        const Result result = Preview(document, At("out.jpg"));
         std::printf("%6.2f s %5ld MB  %s\n", result.seconds, result.megabytes, GetParam().name);
         EXPECT_EQ(result.code, GetParam().code) << result.output.substr(0, 2000);
         EXPECT_TRUE(kIsInstrumented || result.megabytes < kMostMegabytes) << result.megabytes << " MB";
