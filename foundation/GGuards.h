@@ -1,5 +1,6 @@
 #pragma once
 
+#include <csignal>
 #include <cstdint>
 
 #include "foundation/GHashMap.h"
@@ -70,17 +71,25 @@ class GWorkBudget : GNonCopyable {
     static void SpendDecodedBytes(int64_t count) {
         if (current_) Spend(current_->decodedBytes_, count);
     }
+    // Pixels of images read, vertices of outlines.
     static void SpendPixels(int64_t count) {
         if (current_) Spend(current_->pixels_, count);
     }
+    // Pixels that a colour or a picture is composited into: each costs as much as many pixels read.
+    static void SpendPaintedPixels(int64_t count) { SpendPixels(count * 16); }
     static bool IsSpent() {
-        return current_ && (current_->operations_ < 0 || current_->decodedBytes_ < 0 || current_->pixels_ < 0);
+        return current_ && (current_->operations_ < 0 || current_->decodedBytes_ < 0 || current_->pixels_ < 0 ||
+                            current_->isExhausted_);
+    }
+    // Takes away all that is left. A signal handler may call it, in the budget's thread.
+    static void Exhaust() {
+        if (current_) current_->isExhausted_ = 1;
     }
 
   private:
     static void Spend(int64_t& left, int64_t count) {
         left = count <= left ? left - count : -1;
-        if (left < 0) ThrowSpent();
+        if (left < 0 || current_->isExhausted_) ThrowSpent();
     }
     [[noreturn]] static void ThrowSpent();
 
@@ -89,5 +98,6 @@ class GWorkBudget : GNonCopyable {
     int64_t operations_;
     int64_t decodedBytes_;
     int64_t pixels_;
+    volatile std::sig_atomic_t isExhausted_ = 0;
     GWorkBudget* outer_;
 };

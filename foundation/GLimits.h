@@ -9,6 +9,7 @@
 inline constexpr int32_t kMaxNestedObjects = 256;  // arrays and dictionaries in one another
 inline constexpr int32_t kMaxPageTreeDepth = 256;
 inline constexpr int32_t kMaxNestedForms = 32;         // forms drawn inside forms
+inline constexpr int32_t kMaxNestedPatterns = 4;       // patterns painted with patterns; each holds a picture
 inline constexpr int32_t kMaxNestedColorSpaces = 8;    // PDF allows a pattern over Indexed over DeviceN over ICCBased
 inline constexpr int32_t kMaxNestedFunctions = 32;     // stitched functions in one another
 inline constexpr int32_t kMaxCalculatorNesting = 128;  // braces in a calculator function
@@ -107,8 +108,11 @@ inline constexpr int32_t kMaxFailedOperators = 10000;
 // these trials together may take so many bytes; one whole image of this size belongs elsewhere.
 inline constexpr int64_t kMaxInlineImageTrials = 256 * 1024 * 1024;
 
-// The work of a whole run, for GWorkBudget. A file of 5 KB can ask for years of it; the heaviest maps and posters that
-// people make stay below a tenth of this.
-inline constexpr int64_t kMaxOperations = 50'000'000;
-inline constexpr int64_t kMaxDecodedBytes = 8'000'000'000;
-inline constexpr int64_t kMaxPixels = 10'000'000'000;
+// The work of a whole run, for GWorkBudget: each of the three takes some two seconds. A file of 5 KB can ask for years
+// of it. Of 1,600 pages from all kinds of sources one comes near: a bilevel image of 6 gigapixels, with 755 MB decoded.
+// A map of a million lines has a million operations.
+inline constexpr int64_t kMaxOperations = 20'000'000;
+inline constexpr int64_t kMaxDecodedBytes = 1'500'000'000;
+inline constexpr int64_t kMaxPixels = 2'000'000'000;
+// Whatever these don't see ends after so many seconds of processor time.
+inline constexpr int32_t kMaxSeconds = 3;

@@ -8,6 +8,7 @@
 
 #include "colour/management/GCConverter.h"
 #include "colour/spaces/GOColorErrors.h"
+#include "foundation/GGuards.h"
 #include "renderer/GprPixelRow.h"
 #include "renderer/GprRaster.h"
 
@@ -259,6 +260,7 @@ void GprRaster::CompositeRaster(const GprRaster& source, const GprPaintSettings&
 void GprRaster::CompositeRasterThroughMask(const GprScanlines& mask, const GprRaster& source,
                                            const GprPaintSettings& settings, const GprCompositeParams& params,
                                            GprBlendMode mode, const GprOverprintSelection& selection) {
+    GWorkBudget::SpendPaintedPixels(mask.CountPixels());
     const auto converter = context_.CreateConverter(source.context_.space, source.context_.isOutputSpace, settings);
     for (const GprScanlines::Row& row : mask.GetRows()) {
         for (uint32_t i = 0; i < row.count; ++i) {
@@ -273,6 +275,7 @@ void GprRaster::CompositeRasterThroughMask(const GprScanlines& mask, const GprRa
 void GprRaster::CompositeColorThroughMask(const GprScanlines& mask, const GprPaintColor& color,
                                           const GprCompositeParams& params, GprBlendMode mode,
                                           const GprOverprintSelection& selection) {
+    GWorkBudget::SpendPaintedPixels(mask.CountPixels());
     ColorPainter painter(*this, color, params, mode, selection);
     for (const GprScanlines::Row& row : mask.GetRows()) {
         for (uint32_t i = 0; i < row.count; ++i) {

@@ -5,7 +5,6 @@
 #include <string_view>
 
 #include "colour/spaces/GOColorSpaceResource.h"
-#include "foundation/GGuards.h"
 #include "model/content/GOLineState.h"
 #include "model/content/GOPath.h"
 #include "renderer/GprBlendTarget.h"
@@ -95,7 +94,6 @@ void GprObjectBlender::VisitPath(GOPath& path) {
     const double strokePixels = path.IsStroked() ? std::min(std::abs(path.GetLineWidth()) * scale, 1000.0) : 0;
     GprPathStorage outline(scale * (1 + strokePixels));
     GprAppendSubPaths(path, outline);
-    GWorkBudget::SpendPixels(static_cast<int64_t>(outline.GetVertices().size()));
 
     GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
     if (path.IsFilled()) tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill);

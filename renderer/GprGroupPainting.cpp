@@ -24,6 +24,7 @@ GSharedObject<GOColorSpaceResource> GroupSpace(GOTransparencyGroup& group) {
 }  // namespace
 
 void GprObjectBlender::BeginForm(GOForm& form) {
+    if (GWorkBudget::IsSpent()) return;
     const GprMask clip = ClipToForm(form);
     if (clip->IsEmpty()) return;
     clips_->Push(clip);

@@ -60,7 +60,8 @@ void GprImageAverager::AddRows(const GprImageSpan& span) {
         while (currentIndex_ < index) {
             current_ = source_.Read();
             if (!current_) return;
-            GWorkBudget::SpendPixels(source_.GetRowWidth());
+            // Bits are counted, not looked at.
+            GWorkBudget::SpendPixels(source_.GetRowWidth() / (source_.form == GprImageSource::Form::Bits ? 8 : 1));
             ++currentIndex_;
         }
         const float weight = span.GetWeight(index);

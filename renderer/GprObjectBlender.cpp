@@ -28,7 +28,7 @@ GMatrix GprObjectBlender::GetDeviceMatrix(const GOElement& element) const {
 }
 
 bool GprObjectBlender::IsPainted(const GOElement& element) const {
-    return paintUnselected_ || element.IsSelected();
+    return (paintUnselected_ || element.IsSelected()) && !GWorkBudget::IsSpent();
 }
 
 GprPixelRect GprObjectBlender::GetDeviceBox(const GRect& box) const {
@@ -39,6 +39,7 @@ GprPixelRect GprObjectBlender::GetDeviceBox(const GRect& box) const {
 
 void GprObjectBlender::BeginTarget(const GprPixelRect& area) {
     area_ = context_.backdrop ? GprIntersectRects(area, context_.backdrop->GetRect()) : area;
+    GWorkBudget::SpendPaintedPixels(int64_t{area_.Width()} * area_.Height());
     target_ = std::make_unique<GprRaster>(area_, context_);
     clips_ = std::make_unique<GprClipManager>(pageMatrix_, area_, tools_.rasterizer);
 }

@@ -48,4 +48,5 @@ struct GprPaintTools {
     GprShadingCache shadings;
     std::vector<GprKeptCell> patternCells;
     int32_t depth = 0;  // of contents painted inside contents
+    int32_t patternDepth = 0;
 };

@@ -65,12 +65,17 @@ void GprObjectBlender::PaintTiling(const GprScanlines& mask, GOTilingColorSpace&
     const GprTilingRange cells(tiling, visible);
     if (cells.GetCount() < 1) return;
 
-    GprRaster tiles(area, target.GetColorContext().Plain());
+    GDepthGuard guard(tools_.patternDepth, kMaxNestedPatterns);
+    if (!guard) return;
+    const GprColorContext colors = target.GetColorContext().Plain();
     const double side = GprScaleOf(toDevice) * std::max(tiling.box.GetWidth(), tiling.box.GetHeight());
-    if (side > kLargeCell && cells.GetCount() <= kFewCells) {
-        PaintCellsInPlace(tiling, cells, pattern, ink, tiles);
+    const bool inPlace = side > kLargeCell && cells.GetCount() <= kFewCells;
+    const GprPatternCell* cell = inPlace ? nullptr : &GetPatternCell(tiling, toDevice, pattern, ink, colors);
+    GprRaster tiles(area, colors);
+    if (cell) {
+        cell->Paint(toDevice, mask, tiles);
     } else {
-        GetPatternCell(tiling, toDevice, pattern, ink, tiles.GetColorContext()).Paint(toDevice, mask, tiles);
+        PaintCellsInPlace(tiling, cells, pattern, ink, tiles);
     }
     target.CompositeRasterThroughMask(mask, tiles, GprPaintSettings(), how.params, how.mode, {});
 }

@@ -8,6 +8,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "foundation/GGuards.h"
+
 namespace {
 
 using Vertex = GprPathStorage::Vertex;
@@ -25,9 +27,11 @@ constexpr double kMaxStrokePixels = 65536;
 constexpr double kMaxDashes = 100'000;
 constexpr double kMinDashPeriodPixels = 1.0 / 16;
 
-// A page full of hatching needs more cells than the 4 million that the scan converter allows by itself; beyond its
-// limit it drops shapes without a word.
-constexpr unsigned kCellBlocks = 16384;
+// The scan converter keeps a cell for every pixel that a line crosses and drops the shape, without a word, when there
+// are too many. A page full of hatching has hundreds of millions. So what may have more than this is converted in
+// bands, each with about as many at a time.
+constexpr double kCellsOfABand = 2'000'000;
+constexpr unsigned kCellBlocks = 2048;  // of 4096 cells
 
 bool IsUsable(GPoint p) {
     return std::isfinite(p.x) && std::isfinite(p.y);
@@ -242,25 +246,56 @@ GPoint GprPathStorage::CurrentPoint() const {
     return vertices_.empty() ? GPoint{} : vertices_.back().point;
 }
 
+// Counts the cells of the lines that it is fed with, as far as they lie beside the clip.
+class CellCounter {
+  public:
+    explicit CellCounter(const GprPixelRect& clip) : width_(clip.Width()), height_(clip.Height()) {}
+
+    void Add(GPoint p, bool starts) {
+        if (!starts) {
+            count_ += 1 + std::min(std::abs(p.x - last_.x), width_) + std::min(std::abs(p.y - last_.y), height_);
+        }
+        last_ = p;
+    }
+    double GetCount() const { return count_; }
+
+  private:
+    double width_, height_;
+    double count_ = 0;
+    GPoint last_;
+};
+
 struct GprRasterizer::Engine {
     agg::rasterizer_scanline_aa_nogamma<agg::rasterizer_sl_clip_int_sat> scan{kCellBlocks};
 
-    void Begin(const GprPixelRect& clip, bool evenOdd) {
-        scan.reset();
-        scan.clip_box(clip.x0, clip.y0, clip.x1, clip.y1);
+    // feed(sink) hands over each point with sink.Add; it may be called several times. vertices: about how many points.
+    template <class Feed>
+    void Convert(const Feed& feed, double vertices, bool evenOdd, const GprPixelRect& clip, GprScanlines& out) {
+        GWorkBudget::SpendPaintedPixels(GToInt32(vertices) + 16);
+        const int32_t rows = GetRowsOfABand(feed, vertices, clip);
+        GprScanlines::RowWriter writer(out);
         scan.filling_rule(evenOdd ? agg::fill_even_odd : agg::fill_non_zero);
-    }
-
-    void Add(GPoint p, bool starts) { starts ? scan.move_to_d(p.x, p.y) : scan.line_to_d(p.x, p.y); }
-
-    void Finish(GprScanlines& out) {
-        out.Clear();
-        if (!scan.rewind_scanlines()) return;
-        GprScanlines::RowWriter row(out);
-        while (scan.sweep_scanline(row)) {
+        for (int32_t y = clip.y0; y < clip.y1; y += rows) {
+            scan.reset();
+            scan.clip_box(clip.x0, y, clip.x1, std::min(y + rows, clip.y1));
+            feed(*this);
+            if (!scan.rewind_scanlines()) continue;
+            while (scan.sweep_scanline(writer)) {
+            }
         }
         out.UpdateBounds();
     }
+
+    template <class Feed>
+    static int32_t GetRowsOfABand(const Feed& feed, double vertices, const GprPixelRect& clip) {
+        if (vertices * (clip.Width() + clip.Height()) < kCellsOfABand) return clip.Height();
+        CellCounter counter(clip);
+        feed(counter);
+        GWorkBudget::SpendPaintedPixels(GToInt32(counter.GetCount()));
+        return std::max(1, GToInt32(clip.Height() / std::ceil(counter.GetCount() / kCellsOfABand)));
+    }
+
+    void Add(GPoint p, bool starts) { starts ? scan.move_to_d(p.x, p.y) : scan.line_to_d(p.x, p.y); }
 };
 
 GprRasterizer::GprRasterizer() : engine_(std::make_unique<Engine>()) {}
@@ -274,13 +309,14 @@ void GprRasterizer::Fill(const GprPathStorage& path, const GMatrix& matrix, bool
         return out.SetRectangle({std::max<double>(edges.x0, clip.x0), std::max<double>(edges.y0, clip.y0),
                                  std::min<double>(edges.x1, clip.x1), std::min<double>(edges.y1, clip.y1)});
     }
-    engine_->Begin(clip, evenOdd);
-    for (const Vertex& vertex : path.GetVertices()) {
-        if (vertex.command != Vertex::Close) {
-            engine_->Add(matrix.Transform(vertex.point), vertex.command == Vertex::MoveTo);
+    const auto feed = [&](auto& sink) {
+        for (const Vertex& vertex : path.GetVertices()) {
+            if (vertex.command != Vertex::Close) {
+                sink.Add(matrix.Transform(vertex.point), vertex.command == Vertex::MoveTo);
+            }
         }
-    }
-    engine_->Finish(out);
+    };
+    engine_->Convert(feed, static_cast<double>(path.GetVertices().size()), evenOdd, clip, out);
 }
 
 void GprRasterizer::TransformedRectangle(const GRect& rect, const GMatrix& matrix, const GprPixelRect& clip,
@@ -298,32 +334,34 @@ void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, co
     const double scale = GprScaleOf(matrix);
     if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix) || scale == 0) return;
 
-    engine_->Begin(clip, false);
-    const auto add = [&](auto& source) {
+    const auto stroke = [&](auto& source, auto& sink) {
         const double pixels = std::isfinite(style.width) ? std::abs(style.width) * scale : 0;
-        agg::conv_stroke stroke(source);
-        stroke.width(pixels == 0 ? 1 / scale : std::clamp(pixels, style.leastPixels, kMaxStrokePixels) / scale);
-        stroke.line_cap(CapOf(style.cap));
-        stroke.line_join(JoinOf(style.join));
-        stroke.miter_limit(style.miterLimit);
-        stroke.approximation_scale(scale);
-        stroke.rewind(0);
+        agg::conv_stroke line(source);
+        line.width(pixels == 0 ? 1 / scale : std::clamp(pixels, style.leastPixels, kMaxStrokePixels) / scale);
+        line.line_cap(CapOf(style.cap));
+        line.line_join(JoinOf(style.join));
+        line.miter_limit(style.miterLimit);
+        line.approximation_scale(scale);
+        line.rewind(0);
         GPoint p;
-        while (const unsigned command = stroke.vertex(&p.x, &p.y)) {
-            if (agg::is_vertex(command) && IsUsable(p)) engine_->Add(matrix.Transform(p), agg::is_move_to(command));
+        while (const unsigned command = line.vertex(&p.x, &p.y)) {
+            if (agg::is_vertex(command) && IsUsable(p)) sink.Add(matrix.Transform(p), agg::is_move_to(command));
         }
     };
 
-    VertexSource source(path.GetVertices());
+    const double length = LengthOf(path.GetVertices());
     double total = 0;
-    const auto dashes = PrepareDashes(style, LengthOf(path.GetVertices()), scale, total);
-    if (dashes.empty()) {
-        add(source);
-    } else {
+    const auto dashes = PrepareDashes(style, length, scale, total);
+    const auto feed = [&](auto& sink) {
+        VertexSource source(path.GetVertices());
+        if (dashes.empty()) return stroke(source, sink);
         agg::conv_dash dash(source);
         for (size_t i = 1; i < dashes.size(); i += 2) dash.add_dash(dashes[i - 1], dashes[i]);
         dash.dash_start(DashStart(style.dashPhase, total));
-        add(dash);
-    }
-    engine_->Finish(out);
+        stroke(dash, sink);
+    };
+    // Both sides of each line, with a corner.
+    const double lines = static_cast<double>(path.GetVertices().size()) +
+                         (dashes.empty() ? 0 : length / total * static_cast<double>(dashes.size()));
+    engine_->Convert(feed, 4 * lines, false, clip, out);
 }

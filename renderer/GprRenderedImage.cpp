@@ -4,7 +4,11 @@
 
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GOColorSpaceResource.h"
+#include "foundation/GException.h"
+#include "foundation/GGuards.h"
+#include "foundation/GString.h"
 #include "model/content/GOElement.h"
+#include "model/document/GOErrorReporter.h"
 #include "model/document/GOPage.h"
 #include "model/resources/GOFontResource.h"
 #include "renderer/GprGeometry.h"
@@ -15,6 +19,12 @@
 namespace {
 
 constexpr int64_t kBandSamples = 0x1400000;
+
+void ReportSpentBudget() {
+    if (!GWorkBudget::IsSpent()) return;
+    const GSimpleException spent(kErrorAborted);
+    if (GOErrorReporter* reporter = GOErrorReporter::Get()) reporter->Report(spent.GetFullMessageText());
+}
 
 // Gathers the colours of a page, and whether anything on it overprints.
 class InkGatherer : public GOVGatherColorInfo {
@@ -91,6 +101,8 @@ GprPixelRect GprRenderedImage::GetBandRect(int64_t index, int64_t channels) cons
 
 void GprRenderedImage::RenderBand(int64_t index) {
     band_.reset();
+    // Without any work left there is no picture.
+    GWorkBudget::SpendPixels(1);
     GprColorContext output;
     output.space = space_;
     output.isOutputSpace = true;
@@ -108,6 +120,7 @@ void GprRenderedImage::RenderBand(int64_t index) {
 
     GprObjectBlender blender(matrix_, area, page, tools_);
     page_->Accept(blender);
+    ReportSpentBudget();
     std::unique_ptr<GprRaster> painted = blender.TakeRaster();
     if (!painted) painted = std::make_unique<GprRaster>(area, page);
     if (!background_) {

@@ -155,6 +155,14 @@ GprPixelRect GprUniteRects(const GprPixelRect& a, const GprPixelRect& b) {
     return {std::min(a.x0, b.x0), std::min(a.y0, b.y0), std::max(a.x1, b.x1), std::max(a.y1, b.y1)};
 }
 
+int64_t GprScanlines::CountPixels() const {
+    int64_t count = 0;
+    for (const Row& row : rows_) {
+        for (uint32_t i = 0; i < row.count; ++i) count += GetSpans(row)[i].Width();
+    }
+    return count;
+}
+
 void GprScanlines::Clear() {
     rows_.clear();
     spans_.clear();

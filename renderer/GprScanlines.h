@@ -61,6 +61,8 @@ class GprScanlines : public GRefCount {
     const Span* GetSpans(const Row& row) const { return spans_.data() + row.first; }
     const uint8_t* GetCovers(const Span& span) const { return covers_.data() + span.covers; }
 
+    int64_t CountPixels() const;
+
     // True when every pixel of the rectangle has full coverage, as far as one look can tell.
     bool IsFullRectangle(const GprPixelRect& area) const {
         return isRectangle_ && edges_.x0 <= area.x0 && edges_.y0 <= area.y0 && edges_.x1 >= area.x1 &&

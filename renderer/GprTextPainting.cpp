@@ -5,7 +5,6 @@
 // than a plain colour, or wants its glyphs to overlap, is painted glyph by glyph.
 
 #include "foundation/GCharCode.h"
-#include "foundation/GGuards.h"
 #include "model/content/GOText.h"
 #include "model/content/GOTextIterator.h"
 #include "model/resources/GOFontResource.h"
@@ -94,7 +93,6 @@ const GprScanlines* GprObjectBlender::GetGlyphMask(const GOTextBase& text, GOTex
 
     GprPathStorage outline(GprScaleOf(matrix));
     GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
-    GWorkBudget::SpendPixels(static_cast<int64_t>(outline.GetVertices().size()));
     if (!kept) {
         tools_.rasterizer.Fill(outline, matrix, false, area_, scratch_);
         return &scratch_;
@@ -113,7 +111,6 @@ void GprObjectBlender::PaintGlyphByGlyph(GOText& text) {
     for (GOTextIterator glyph(text); glyph.Next();) {
         GprPathStorage outline(scale);
         GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
-        GWorkBudget::SpendPixels(static_cast<int64_t>(outline.GetVertices().size()));
         GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
         if (text.IsTextFilled()) tools_.rasterizer.Fill(outline, matrix, false, area_, *fill);
         if (text.IsTextStroked()) tools_.rasterizer.Stroke(outline, matrix, GprStrokeStyleOf(text), area_, *stroke);

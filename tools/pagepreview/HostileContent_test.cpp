@@ -54,9 +54,7 @@ const HostileCase kContents[] = {
     {"FormDrawsItselfByTheNamesOfThePage", 0,
      [] { return PageWith("/X Do", "/XObject << /X 5 0 R >>", Form(5, "", "0 0 5 5 re f /X Do")); }},
     {"TwoFormsDrawEachOther", 0,
-     [] {
-         return PageWith("/A Do", "/XObject << /A 5 0 R /B 6 0 R >>", Form(5, "", "/B Do") + Form(6, "", "/A Do"));
-     }},
+     [] { return PageWith("/A Do", "/XObject << /A 5 0 R /B 6 0 R >>", Form(5, "", "/B Do") + Form(6, "", "/A Do")); }},
     {"ThirtyFormsThatDrawTheNextOneTwice", 0,
      [] { return PageWith("/X Do", "/XObject << /X 10 0 R >>", NestedForms(30, 2)); }},
     {"TenFormsThatDrawTheNextOneTenTimes", 0,
@@ -66,8 +64,9 @@ const HostileCase kContents[] = {
      [] {
          std::string objects;
          for (int i = 0; i < 30; ++i) {
-             objects += Form(10 + i, "/Group << /S /Transparency >> /Resources << /XObject << /X " + Number(11 + i) +
-                                         " 0 R >> >>", "0 0 50 50 re f /X Do /X Do");
+             objects += Form(
+                 10 + i, "/Group << /S /Transparency >> /Resources << /XObject << /X " + Number(11 + i) + " 0 R >> >>",
+                 "0 0 50 50 re f /X Do /X Do");
          }
          return PageWith("/X Do", "/XObject << /X 10 0 R >>", objects);
      }},
@@ -90,8 +89,10 @@ const HostileCase kContents[] = {
      [] {
          return PageWith("/G gs 0 0 100 100 re f", "/ExtGState << /G 5 0 R >>",
                          "5 0 obj << /SMask << /S /Luminosity /G 6 0 R >> >> endobj\n" +
-                             Form(6, "/Group << /S /Transparency /CS /DeviceGray >>\n"
-                                     "/Resources << /ExtGState << /G 5 0 R >> >>", "/G gs 1 g 0 0 50 50 re f"));
+                             Form(6,
+                                  "/Group << /S /Transparency /CS /DeviceGray >>\n"
+                                  "/Resources << /ExtGState << /G 5 0 R >> >>",
+                                  "/G gs 1 g 0 0 50 50 re f"));
      }},
     {"SoftMaskIsAnImage", 0,
      [] {
@@ -109,8 +110,9 @@ const HostileCase kContents[] = {
      }},
     {"LargeCurves", 0,
      [] {
-         return PageWith("50 w 1 j 1 J -1000000000 0 m 1e9 9 1000000000 1000000000 -1000000000 700000000 "
-                         "1000000000 -900000000 c S -500000 0 m 500000 30 l 20 500000 l f");
+         return PageWith(
+             "50 w 1 j 1 J -1000000000 0 m 1e9 9 1000000000 1000000000 -1000000000 700000000 "
+             "1000000000 -900000000 c S -500000 0 m 500000 30 l 20 500000 l f");
      }},
     {"MatricesWithoutAnArea", 0,
      [] {
@@ -119,9 +121,12 @@ const HostileCase kContents[] = {
      }},
     {"DashesOfNoLength", 0,
      [] {
-         return PageWith("[0] 0 d 0 0 m 99 99 l S [0.000001] 0 d 0 0 m 99 99 l S [-3 3] 0 d 0 0 m 99 99 l S "
-                         "[1 2] 1000000000000000000 d 0 0 m 99 99 l S [3] -" + kHuge + " d 0 0 m 99 99 l S "
-                         "[0 0.00001] 0 d 1 J 30 w 0 0 m 99999999 9999999 l S");
+         return PageWith(
+             "[0] 0 d 0 0 m 99 99 l S [0.000001] 0 d 0 0 m 99 99 l S [-3 3] 0 d 0 0 m 99 99 l S "
+             "[1 2] 1000000000000000000 d 0 0 m 99 99 l S [3] -" +
+             kHuge +
+             " d 0 0 m 99 99 l S "
+             "[0 0.00001] 0 d 1 J 30 w 0 0 m 99999999 9999999 l S");
      }},
     {"AnEndlessDashedLine", 0, [] { return PageWith("[1 1] 0 d 0 0 m 100000000000 1 l 0 900000000 l S"); }},
     {"WideRoundLines", 0,
@@ -140,7 +145,8 @@ const HostileCase kContents[] = {
      [] { return PageWith("", "", "", "/Rotate 1000000000000000 /UserUnit " + kHuge); }},
 
     // Much from little
-    {"AMillionSavedStates", 0, [] { return PageWith(Repeat("q ", 1'000'000) + "0 0 9 9 re f" + Repeat(" Q", 999'999)); }},
+    {"AMillionSavedStates", 0,
+     [] { return PageWith(Repeat("q ", 1'000'000) + "0 0 9 9 re f" + Repeat(" Q", 999'999)); }},
     {"AMillionChangedStates", 0, [] { return PageWith(Repeat("q 1 0 0 1 0 0.01 cm ", 1'000'000) + "0 0 9 9 re f"); }},
     {"AMillionMarks", 0, [] { return PageWith(Repeat("/a BMC ", 1'000'000) + "0 0 9 9 re f"); }},
     {"AMillionClips", 0, [] { return PageWith(Repeat("0 0 9 9 re W n ", 1'000'000) + "0 0 9 9 re f"); }},
@@ -151,7 +157,8 @@ const HostileCase kContents[] = {
          return PageWith(content);
      }},
     {"AMillionNestedArrays", 0, [] { return PageWith(Repeat("[", 1'000'000) + " 0 0 9 9 re f"); }},
-    {"AMillionNestedDictionaries", 0, [] { return PageWith("/a " + Repeat("<</A ", 1'000'000) + " BDC 0 0 9 9 re f"); }},
+    {"AMillionNestedDictionaries", 0,
+     [] { return PageWith("/a " + Repeat("<</A ", 1'000'000) + " BDC 0 0 9 9 re f"); }},
     {"AnEndlessString", 0, [] { return PageWith("BT (" + Repeat("(", 5'000'000)); }},
     {"AMillionEndsOfAnInlineImage", 0,
      [] {
@@ -208,8 +215,10 @@ const HostileCase kContents[] = {
      [] {
          std::string objects;
          for (int i = 0; i < 12; ++i) {
-             objects += Pattern(10 + i, "/BBox [0 0 30 30] /XStep 10 /YStep 10 /Resources << /Pattern << /P " +
-                                            Number(11 + i) + " 0 R >> >>", "/Pattern cs /P scn 0 0 30 30 re f");
+             objects += Pattern(
+                 10 + i,
+                 "/BBox [0 0 30 30] /XStep 10 /YStep 10 /Resources << /Pattern << /P " + Number(11 + i) + " 0 R >> >>",
+                 "/Pattern cs /P scn 0 0 30 30 re f");
          }
          return PageWith("/Pattern cs /P scn 0 0 100 100 re f", "/Pattern << /P 10 0 R >>", objects);
      }},
@@ -228,36 +237,46 @@ const HostileCase kContents[] = {
      }},
     {"ImageLargerThanItsData", 0,
      [] { return ImagePage("/Width 100000 /Height 100000 /BitsPerComponent 16 /ColorSpace /DeviceCMYK", "abcd"); }},
-    {"ImageOfImpossibleSize", 1,
-     [] { return ImagePage("/Width 2147483647 /Height 2147483647 /BitsPerComponent 16 /ColorSpace /DeviceCMYK", "x"); }},
-    {"ImageOfNegativeSize", 1,
+    {"ImageOfImpossibleSize", 0,
+     [] {
+         return ImagePage("/Width 2147483647 /Height 2147483647 /BitsPerComponent 16 /ColorSpace /DeviceCMYK", "x");
+     }},
+    {"ImageOfNegativeSize", 0,
      [] { return ImagePage("/Width -5 /Height 0 /BitsPerComponent 8 /ColorSpace /DeviceGray", "x"); }},
     {"ImageOfManyRowsFromLittleData", 0,
      [] {
-         return ImagePage("/Width 100000 /Height 100000 /BitsPerComponent 1 /ColorSpace /DeviceGray "
-                          "/Filter [/FlateDecode /FlateDecode]",
-                          Deflate(Deflate(std::string(200'000'000, '\0'))));
+         return ImagePage(
+             "/Width 100000 /Height 100000 /BitsPerComponent 1 /ColorSpace /DeviceGray "
+             "/Filter [/FlateDecode /FlateDecode]",
+             Deflate(Deflate(std::string(200'000'000, '\0'))));
      }},
     {"ManyUsesOfALargeImage", 0,
      [] {
-         return PageWith(Repeat("q 100 0 0 100 0 0 cm /I Do Q ", 10'000), "/XObject << /I 5 0 R >>",
-                         Image("/Width 5000 /Height 5000 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /FlateDecode",
-                               Deflate(std::string(75'000'000, 'a'))));
+         return PageWith(
+             Repeat("q 100 0 0 100 0 0 cm /I Do Q ", 10'000), "/XObject << /I 5 0 R >>",
+             Image("/Width 5000 /Height 5000 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter /FlateDecode",
+                   Deflate(std::string(75'000'000, 'a'))));
      }},
     {"FaxOfImpossibleRows", 0,
      [] {
-         return ImagePage("/Width 99999 /Height 99999 /BitsPerComponent 1 /ColorSpace /DeviceGray /Filter "
-                          "/CCITTFaxDecode /DecodeParms << /K -1 /Columns 2147483647 >>", "abcd");
+         return ImagePage(
+             "/Width 99999 /Height 99999 /BitsPerComponent 1 /ColorSpace /DeviceGray /Filter "
+             "/CCITTFaxDecode /DecodeParms << /K -1 /Columns 2147483647 >>",
+             "abcd");
      }},
     {"FaxWithoutColumns", 0,
      [] {
-         return ImagePage("/Width 9 /Height 99999 /BitsPerComponent 1 /ColorSpace /DeviceGray /Filter "
-                          "/CCITTFaxDecode /DecodeParms << /K 0 /Columns 0 >>", "abcd");
+         return ImagePage(
+             "/Width 9 /Height 99999 /BitsPerComponent 1 /ColorSpace /DeviceGray /Filter "
+             "/CCITTFaxDecode /DecodeParms << /K 0 /Columns 0 >>",
+             "abcd");
      }},
     {"BilevelImageWithItselfAsGlobals", 0,
      [] {
-         return ImagePage("/Width 9 /Height 9 /BitsPerComponent 1 /ColorSpace /DeviceGray /Filter /JBIG2Decode "
-                          "/DecodeParms << /JBIG2Globals 5 0 R >>", "abcd");
+         return ImagePage(
+             "/Width 9 /Height 9 /BitsPerComponent 1 /ColorSpace /DeviceGray /Filter /JBIG2Decode "
+             "/DecodeParms << /JBIG2Globals 5 0 R >>",
+             "abcd");
      }},
 
     // Operands

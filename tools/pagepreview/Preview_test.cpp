@@ -9,11 +9,16 @@ namespace {
 
 std::string MakePage(const std::string& entries = "/MediaBox [0 0 100 100]",
                      const std::string& content = "1 0 0 rg 0 0 100 100 re f") {
-    return GMakeTestPdf("1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
-                        "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n"
-                        "3 0 obj << /Type /Page /Parent 2 0 R /Contents 4 0 R " + entries + " >> endobj\n"
-                        "4 0 obj << /Length @ >> stream\n" + content + "\nendstream endobj\n"
-                        "trailer << /Root 1 0 R >>\n");
+    return GMakeTestPdf(
+        "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
+        "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n"
+        "3 0 obj << /Type /Page /Parent 2 0 R /Contents 4 0 R " +
+        entries +
+        " >> endobj\n"
+        "4 0 obj << /Length @ >> stream\n" +
+        content +
+        "\nendstream endobj\n"
+        "trailer << /Root 1 0 R >>\n");
 }
 
 // Width and height as the frame header of a baseline JPEG file names them.
@@ -93,7 +98,8 @@ TEST_F(TestPreview, AnOutputThatCanNotBeWrittenIsReported) {
 
 TEST_F(TestPreview, FilesKeepExactlyTheNamesThatTheyAreGiven) {
     const std::string names[] = {
-        "with a blank", "\xf0\x9f\x8e\xa8 emoji", "e\xcc\x81 decomposed", "\xe9 in Latin-1", "back\\slash \"quotes\"", "colon:",
+        "with a blank",    "\xf0\x9f\x8e\xa8 emoji", "e\xcc\x81 decomposed",
+        "\xe9 in Latin-1", "back\\slash \"quotes\"", "colon:",
     };
     for (const std::string& name : names) {
         const Result result = Preview(Write(name + ".pdf", MakePage()), At(name + ".jpg"));

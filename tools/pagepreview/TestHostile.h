@@ -56,7 +56,8 @@ inline std::string Repeat(const std::string& text, int count) {
 inline std::string Deflate(const std::string& data) {
     uLongf size = compressBound(data.size());
     std::string result(size, '\0');
-    compress2(reinterpret_cast<Bytef*>(result.data()), &size, reinterpret_cast<const Bytef*>(data.data()), data.size(), 9);
+    compress2(reinterpret_cast<Bytef*>(result.data()), &size, reinterpret_cast<const Bytef*>(data.data()), data.size(),
+              9);
     result.resize(size);
     return result;
 }
@@ -68,10 +69,14 @@ inline std::string DeflatedStream(const std::string& data, const std::string& en
 // One page of 100 x 100 units; its content is object 4, and others begin at 5.
 inline std::string PageWith(const std::string& content, const std::string& resources = "",
                             const std::string& objects = "", const std::string& entries = "") {
-    return GMakeTestPdf("1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
-                        "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n"
-                        "3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R\n"
-                        "/Resources << " + resources + " >> " + entries + " >> endobj\n"
-                        "4 0 obj " + DeflatedStream("0 0.5 1 rg 0 0 50 100 re f\n" + content) + " endobj\n" +
-                        objects + "trailer << /Root 1 0 R >>\n");
+    return GMakeTestPdf(
+        "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
+        "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n"
+        "3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R\n"
+        "/Resources << " +
+        resources + " >> " + entries +
+        " >> endobj\n"
+        "4 0 obj " +
+        DeflatedStream("0 0.5 1 rg 0 0 50 100 re f\n" + content) + " endobj\n" + objects +
+        "trailer << /Root 1 0 R >>\n");
 }
