@@ -16,7 +16,7 @@ inline constexpr int32_t kMaxCalculatorNesting = 128;  // braces in a calculator
 
 // Forms parsed for one page. Thirty forms that each draw the next one twice ask for a billion; maps with a symbol for
 // every tree come to some ten thousand.
-inline constexpr int32_t kMaxFormsPerPage = 100'000;
+inline constexpr int32_t kMaxFormsPerPage = 50'000;
 
 // Each filter reads the one below it, in one nest of calls.
 inline constexpr int32_t kMaxFilters = 25;

@@ -63,7 +63,10 @@ void ApplyBlendMode(GOGraphicsState& state, const GAObject& value, const GADict&
 
 void ApplySoftMask(GOGraphicsState& state, const GAObject& value, const GADict&) {
     if (value.GetType() == GAType::Name) return state.ClearSoftMask();
-    state.SetSoftMask(GOObjectFactory::Get()->GetSoftMask(value.ToDict()));
+    GOSoftMaskDict* mask = GOObjectFactory::Get()->GetSoftMask(value.ToDict());
+    // A mask that masks itself would also keep itself alive.
+    if (mask->IsOpen()) return state.ClearSoftMask();
+    state.SetSoftMask(mask);
 }
 
 using State = GOGraphicsState;

@@ -60,6 +60,11 @@ GMatrix GOSoftMaskDict::GetContentMatrix() const {
                                                    : GMatrix();
 }
 
+bool GOSoftMaskDict::IsOpen() const {
+    const std::vector<GOContent*>& open = GOProcessingContext::GetContentStack();
+    return std::find(open.begin(), open.end(), content_.get()) != open.end();
+}
+
 bool GOSoftMaskDict::IsAlpha() const {
     return dict_.GetName(kS).Equals(kAlpha);
 }

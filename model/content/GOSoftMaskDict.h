@@ -47,6 +47,9 @@ class GOSoftMaskDict : public GRefCount, public GFastAllocatable, public GOConta
     void GetInitialGraphicsState(GOGraphicsState& state) override { state = state_; }
     GMatrix GetContentMatrix() const override;
 
+    // True while a visitor is inside the mask's content.
+    bool IsOpen() const;
+
     bool IsAlpha() const;
     void SetAlpha(bool alpha);
     // Throws when there is no stream.

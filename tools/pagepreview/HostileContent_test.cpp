@@ -2,6 +2,8 @@
 
 namespace {
 
+constexpr int kMillion = kIsInstrumented ? 100'000 : 1'000'000;
+
 std::string Number(int value) {
     return std::to_string(value);
 }
@@ -146,53 +148,52 @@ const HostileCase kContents[] = {
 
     // Much from little
     {"AMillionSavedStates", 0,
-     [] { return PageWith(Repeat("q ", 1'000'000) + "0 0 9 9 re f" + Repeat(" Q", 999'999)); }},
-    {"AMillionChangedStates", 0, [] { return PageWith(Repeat("q 1 0 0 1 0 0.01 cm ", 1'000'000) + "0 0 9 9 re f"); }},
-    {"AMillionMarks", 0, [] { return PageWith(Repeat("/a BMC ", 1'000'000) + "0 0 9 9 re f"); }},
-    {"AMillionClips", 0, [] { return PageWith(Repeat("0 0 9 9 re W n ", 1'000'000) + "0 0 9 9 re f"); }},
+     [] { return PageWith(Repeat("q ", kMillion) + "0 0 9 9 re f" + Repeat(" Q", kMillion - 1)); }},
+    {"AMillionChangedStates", 0, [] { return PageWith(Repeat("q 1 0 0 1 0 0.01 cm ", kMillion) + "0 0 9 9 re f"); }},
+    {"AMillionMarks", 0, [] { return PageWith(Repeat("/a BMC ", kMillion) + "0 0 9 9 re f"); }},
+    {"AMillionClips", 0, [] { return PageWith(Repeat("0 0 9 9 re W n ", kMillion) + "0 0 9 9 re f"); }},
     {"DifferentClipsForManyPaths", 0,
      [] {
          std::string content;
-         for (int i = 0; i < 100'000; ++i) content += "0 0 " + Number(100 + i) + " 99 re W n 0 0 50 50 re f ";
+         for (int i = 0; i < kMillion / 10; ++i) content += "0 0 " + Number(100 + i) + " 99 re W n 0 0 50 50 re f ";
          return PageWith(content);
      }},
-    {"AMillionNestedArrays", 0, [] { return PageWith(Repeat("[", 1'000'000) + " 0 0 9 9 re f"); }},
-    {"AMillionNestedDictionaries", 0,
-     [] { return PageWith("/a " + Repeat("<</A ", 1'000'000) + " BDC 0 0 9 9 re f"); }},
+    {"AMillionNestedArrays", 0, [] { return PageWith(Repeat("[", kMillion) + " 0 0 9 9 re f"); }},
+    {"AMillionNestedDictionaries", 0, [] { return PageWith("/a " + Repeat("<</A ", kMillion) + " BDC 0 0 9 9 re f"); }},
     {"AnEndlessString", 0, [] { return PageWith("BT (" + Repeat("(", 5'000'000)); }},
     {"AMillionEndsOfAnInlineImage", 0,
      [] {
          return PageWith("BI /W 9999 /H 9999 /BPC 8 /CS /RGB /F /Fl ID " + Deflate(std::string(10'000'000, 'x')) +
-                         Repeat(" EI ", 1'000'000));
+                         Repeat(" EI ", kMillion));
      }},
     {"ManyInlineImagesWithoutAnEnd", 0,
-     [] { return PageWith(Repeat("BI /W 9999 /H 9999 /BPC 8 /CS /RGB ID x EI\n", 20'000)); }},
+     [] { return PageWith(Repeat("BI /W 9999 /H 9999 /BPC 8 /CS /RGB ID x EI\n", kMillion / 50)); }},
     {"ALargePath", 0,
      [] {
          std::string content = "0 0 m ";
-         for (int i = 0; i < 1'000'000; ++i) content += Number(i * 37 % 101) + " " + Number(i * 53 % 103) + " l ";
+         for (int i = 0; i < kMillion; ++i) content += Number(i * 37 % 101) + " " + Number(i * 53 % 103) + " l ";
          return PageWith(content + "B*");
      }},
     {"LargeTransparentPathsOverEachOther", 0,
      [] {
-         return PageWith("/G gs " + Repeat("0 0 100 100 re f ", 200'000),
+         return PageWith("/G gs " + Repeat("0 0 100 100 re f ", kMillion / 5),
                          "/ExtGState << /G << /ca 0.01 /BM /Luminosity >> >>");
      }},
     {"TextUnderManyGroups", 0,
      [] {
-         return PageWith(Repeat("/X Do ", 20'000), "/XObject << /X 5 0 R >>",
+         return PageWith(Repeat("/X Do ", kMillion / 50), "/XObject << /X 5 0 R >>",
                          Form(5, "/Group << /S /Transparency /K true >>", "0 0 100 100 re f"));
      }},
     {"ManySoftMasks", 0,
      [] {
-         return PageWith(Repeat("/G gs 0 0 100 100 re f /H gs 0 0 100 100 re f ", 5'000),
+         return PageWith(Repeat("/G gs 0 0 100 100 re f /H gs 0 0 100 100 re f ", kMillion / 200),
                          "/ExtGState << /G << /SMask << /S /Luminosity /G 5 0 R >> >>\n"
                          "/H << /SMask << /S /Alpha /G 5 0 R >> >> >>",
                          Form(5, "/Group << /S /Transparency /CS /DeviceRGB >>", "1 g 0 0 50 50 re f"));
      }},
     {"LargeGlyphStrings", 0,
      [] {
-         return PageWith("BT /F 50 Tf " + Repeat("1 0 0 1 0 0 Tm (Hamburgefonstiv) Tj ", 200'000) + "ET",
+         return PageWith("BT /F 50 Tf " + Repeat("1 0 0 1 0 0 Tm (Hamburgefonstiv) Tj ", kMillion / 5) + "ET",
                          "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >>");
      }},
     {"BlendModesWithoutEnd", 0,

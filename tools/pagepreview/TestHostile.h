@@ -28,7 +28,6 @@ inline std::string NameOfCase(const testing::TestParamInfo<HostileCase>& info) {
 class HostileFiles : public TestPreview, public testing::WithParamInterface<HostileCase> {
   protected:
     void Check() const {
-        constexpr long kMostMegabytes = 512;
         const std::string document = Write("hostile.pdf", GetParam().make());
         if (const char* folder = std::getenv("KEEP")) {
             std::filesystem::copy_file(document, std::string(folder) + "/" + GetParam().name + ".pdf",
@@ -37,7 +36,10 @@ class HostileFiles : public TestPreview, public testing::WithParamInterface<Host
         const Result result = Preview(document, At("out.jpg"));
         std::printf("%6.2f s %5ld MB  %s\n", result.seconds, result.megabytes, GetParam().name);
         EXPECT_EQ(result.code, GetParam().code) << result.output.substr(0, 2000);
-        EXPECT_TRUE(kIsInstrumented || result.megabytes < kMostMegabytes) << result.megabytes << " MB";
+        if (!kIsInstrumented) {
+            EXPECT_LT(result.seconds, 5);
+            EXPECT_LT(result.megabytes, 512);
+        }
         if (result.code == 0) {
             EXPECT_EQ(Read("out.jpg").substr(0, 2), "\xff\xd8");
         } else {

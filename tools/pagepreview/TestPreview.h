@@ -22,8 +22,8 @@ inline constexpr bool kIsInstrumented = true;  // the sanitizers make everything
 inline constexpr bool kIsInstrumented = false;
 #endif
 
-// Runs the program beside this test with a folder of its own as working folder. A run that takes more
-// processor time than any input may cost ends by a signal, and so does one that crashes.
+// Runs the program beside this test with a folder of its own as working folder. A run that hangs
+// ends by a signal, and so does one that crashes.
 class TestPreview : public testing::Test {
   protected:
     struct Result {
@@ -89,8 +89,9 @@ class TestPreview : public testing::Test {
 
   private:
     [[noreturn]] void RunProgram(const std::vector<std::string>& arguments, int output) const {
-        const rlimit time{kIsInstrumented ? 60 : 5, kIsInstrumented ? 60 : 5};
-        setrlimit(RLIMIT_CPU, &time);
+        alarm(kIsInstrumented ? 300 : 60);
+        const rlimit time{20, RLIM_INFINITY};
+        if (kIsInstrumented) setrlimit(RLIMIT_CPU, &time);
         // A failure has the code 1, so the sanitizers need another.
         setenv("ASAN_OPTIONS", "exitcode=99", 0);
         setenv("UBSAN_OPTIONS", "exitcode=99:print_stacktrace=1", 0);

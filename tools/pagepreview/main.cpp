@@ -3,7 +3,6 @@
 
 #include <sys/resource.h>
 
-#include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include <exception>
@@ -36,12 +35,13 @@ bool ReadArguments(int argc, char** argv, GPreviewJob& job) {
     return true;
 }
 
-// At the soft limit of processor time the system sends a signal, which ends the work like a spent budget does.
+// At the soft limit of processor time the system sends a signal, which ends the work like a spent budget does. Whoever
+// starts the program may have set another limit.
 void LimitTime() {
     std::signal(SIGXCPU, [](int) { GWorkBudget::Exhaust(); });
     rlimit limit{};
-    if (getrlimit(RLIMIT_CPU, &limit) != 0) return;
-    limit.rlim_cur = std::min<rlim_t>(kMaxSeconds, limit.rlim_max);
+    if (getrlimit(RLIMIT_CPU, &limit) != 0 || limit.rlim_cur != RLIM_INFINITY) return;
+    limit.rlim_cur = kMaxSeconds;
     setrlimit(RLIMIT_CPU, &limit);
 }
 
