@@ -148,6 +148,25 @@ agg::line_join_e JoinOf(int32_t join) {
                                                : agg::miter_join_revert;
 }
 
+// Counts the cells of the lines that it is fed with, as far as they lie beside the clip.
+class CellCounter {
+  public:
+    explicit CellCounter(const GprPixelRect& clip) : width_(clip.Width()), height_(clip.Height()) {}
+
+    void Add(GPoint p, bool starts) {
+        if (!starts) {
+            count_ += 1 + std::min(width_, std::abs(p.x - last_.x)) + std::min(height_, std::abs(p.y - last_.y));
+        }
+        last_ = p;
+    }
+    double GetCount() const { return count_; }
+
+  private:
+    double width_, height_;
+    double count_ = 0;
+    GPoint last_;
+};
+
 }  // namespace
 
 double GprScaleOf(const GMatrix& m) {
@@ -246,25 +265,6 @@ GPoint GprPathStorage::CurrentPoint() const {
     return vertices_.empty() ? GPoint{} : vertices_.back().point;
 }
 
-// Counts the cells of the lines that it is fed with, as far as they lie beside the clip.
-class CellCounter {
-  public:
-    explicit CellCounter(const GprPixelRect& clip) : width_(clip.Width()), height_(clip.Height()) {}
-
-    void Add(GPoint p, bool starts) {
-        if (!starts) {
-            count_ += 1 + std::min(std::abs(p.x - last_.x), width_) + std::min(std::abs(p.y - last_.y), height_);
-        }
-        last_ = p;
-    }
-    double GetCount() const { return count_; }
-
-  private:
-    double width_, height_;
-    double count_ = 0;
-    GPoint last_;
-};
-
 struct GprRasterizer::Engine {
     agg::rasterizer_scanline_aa_nogamma<agg::rasterizer_sl_clip_int_sat> scan{kCellBlocks};
 
@@ -292,7 +292,7 @@ struct GprRasterizer::Engine {
         CellCounter counter(clip);
         feed(counter);
         GWorkBudget::SpendPaintedPixels(GToInt32(counter.GetCount()));
-        return std::max(1, GToInt32(clip.Height() / std::ceil(counter.GetCount() / kCellsOfABand)));
+        return std::max(1, GToInt32(clip.Height() / std::max(1.0, counter.GetCount() / kCellsOfABand)));
     }
 
     void Add(GPoint p, bool starts) { starts ? scan.move_to_d(p.x, p.y) : scan.line_to_d(p.x, p.y); }
