@@ -43,8 +43,8 @@ void GADecryption::SetUp(const GADict& trailer, const GBuffer& password) {
     _encryptDict = GetReferenceID(trailer, kEncrypt);
 }
 
-void GADecryption::Decrypt(GAObjectNativeImp& object) const {
-    if (_handler && ShouldDecrypt(object)) object.Decrypt(*_handler);
+const GAStandardSecurityHandler* GADecryption::GetDecryptHandlerFor(GAObjectNativeImp& object) const {
+    return _handler && ShouldDecrypt(object) ? _handler.get() : nullptr;
 }
 
 bool GADecryption::ShouldDecrypt(GAObjectNativeImp& object) const {

@@ -9,7 +9,7 @@
 
 class GAObjectNativeImp;
 
-// Decrypts the objects of an encrypted file when they are loaded.
+// Knows how the objects of an encrypted file are to be decrypted when they are loaded.
 //
 // Some things are never encrypted on their own: the Encrypt dictionary, cross-reference streams, the members of object
 // streams (their stream was decrypted as a whole) and, when the file says so, the document's metadata.
@@ -22,8 +22,8 @@ class GADecryption {
     // Null when the document isn't encrypted.
     const GAStandardSecurityHandler* GetHandler() const { return _handler.get(); }
 
-    // For an object that was read from the file and has its identifier and document.
-    void Decrypt(GAObjectNativeImp& object) const;
+    // For an object that was read from the file and has its identifier and document. Null when it isn't encrypted.
+    const GAStandardSecurityHandler* GetDecryptHandlerFor(GAObjectNativeImp& object) const;
 
   private:
     bool ShouldDecrypt(GAObjectNativeImp& object) const;

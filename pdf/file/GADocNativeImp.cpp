@@ -118,6 +118,10 @@ GAXRefRepair& GADocNativeImp::GetRepair() {
     return *_repair;
 }
 
+int64_t GADocNativeImp::GetLastXRefOffset() const {
+    return _repair ? 0 : _file->FindStartXRef(_file->GetSize());
+}
+
 void GADocNativeImp::Close() {
     if (_openers == 0 || --_openers > 0) return;
     Send(GASignalWillClose);
@@ -187,7 +191,7 @@ GADocNativeImp::Version GADocNativeImp::ReadVersion() {
 }
 
 void GADocNativeImp::GetVersion(int32_t& major, int32_t& minor) {
-    if (_version.major == 0) _version = ReadVersion();
+    if (_version.major == 0) _version = _storedVersion = ReadVersion();
     major = _version.major;
     minor = _version.minor;
 }
@@ -203,6 +207,21 @@ void GADocNativeImp::SetVersion(int32_t major, int32_t minor) {
     if (version < Version{1, 4}) return GetCatalog().Remove(kVersion);
     GBuffer text = GBuffer(major) + GBuffer(".") + GBuffer(minor);
     GetCatalog().Put(kVersion, GAName(GADoc(*this), text, GAStorage::Direct));
+}
+
+void GADocNativeImp::WriteHeaderVersion() {
+    if (_version == _storedVersion) return;
+    if (_version < Version{1, 4}) {
+        GAHeaderVersion header;
+        if (!_file || !header.Find(*_file->NewPartialInStream(0))) throw GASimpleException(1000115);
+        GBuffer text;
+        GAFormatVersion(_version.major, _version.minor, header.length, text);
+        _file->Seek(header.offset);
+        _file->Write(text);
+        // Others may write to the file again.
+        _file->GetSharedFile()->ReopenReadOnly();
+    }
+    _storedVersion = _version;
 }
 
 GADict GADocNativeImp::GetCatalog() {

@@ -40,14 +40,19 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     bool IsLoaded() const { return _factory != nullptr; }
     bool IsWritable() const { return _writable; }
     const GBuffer& GetPassword() const { return _password; }
+    // For the next time the file is read.
+    void SetPassword(const GBuffer& password) { _password = password; }
     // For GAObjectNativeImp::AttachToDoc.
     const GSharedObject<GADocLink>& GetLink() const { return _link.link; }
     // The result of scanning the file, made on first need.
     GAXRefRepair& GetRepair();
+    // The newest cross-reference section, counted from the header; 0 when the file had to be scanned.
+    int64_t GetLastXRefOffset() const;
 
     bool GetHeaderVersion(int32_t& major, int32_t& minor) override;
     void GetVersion(int32_t& major, int32_t& minor) override;
     void SetVersion(int32_t major, int32_t minor) override;
+    void WriteHeaderVersion() override;
 
     GADict GetCatalog() override;
     GAObject GetInfo() override;
@@ -136,6 +141,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     bool _wasRepaired = false;
     // 0 until it is asked for.
     Version _version;
+    Version _storedVersion;
     int32_t _tag = 0;
 
     std::unique_ptr<GANativePDFFile> _file;

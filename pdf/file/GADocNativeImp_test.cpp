@@ -90,6 +90,10 @@ TEST(GADocNativeImpTest, VersionsFrom14StandInTheCatalog) {
     doc->GetImp()->SetVersion(1, 3);
     EXPECT_FALSE(doc->GetCatalog().Has(version));
     EXPECT_TRUE(doc->GetImp()->IsModified());
+    int32_t major, minor;
+    doc->GetImp()->WriteHeaderVersion();
+    EXPECT_TRUE(doc->GetImp()->GetHeaderVersion(major, minor));
+    EXPECT_EQ(minor, 3);
 }
 
 TEST(GADocNativeImpTest, SignaturesLimitChanges) {

@@ -8,7 +8,7 @@
 GANativePDFFile::GANativePDFFile(const GPathName& path)
     : _path(path), _file(std::make_shared<GFileBase<PUNIXFileImp>>(path)) {
     GExceptionContextScope context(path);
-    _file->Open(kOpenRead);
+    _file->Open(kOpenRead | kOpenWrite);
 }
 
 std::unique_ptr<GInStream> GANativePDFFile::NewPartialInStream(int64_t offset) {

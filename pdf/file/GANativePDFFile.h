@@ -3,7 +3,8 @@
 #include "pdf/file/GAPDFFile.h"
 #include "platform/GFileBase.h"
 
-// A PDF file on disk, opened for reading by the constructor. A failure to open it names the path.
+// A PDF file on disk, opened by the constructor: for reading until the first Write. A failure to open it names the
+// path.
 class GANativePDFFile : public GAPDFFile {
   public:
     explicit GANativePDFFile(const GPathName& path);

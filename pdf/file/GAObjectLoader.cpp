@@ -68,7 +68,9 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& 
     }
     if (!object) return {};
     object->AttachToDoc(_doc.GetLink());
-    if (fromFile && !object->AsReference()) _decryption.Decrypt(*object);
+    if (!fromFile || object->AsReference()) return object;
+    if (const GAStandardSecurityHandler* const handler = _decryption.GetDecryptHandlerFor(*object))
+        object->Decrypt(*handler);
     return object;
 }
 

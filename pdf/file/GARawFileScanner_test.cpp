@@ -68,7 +68,7 @@ TEST(GARawObjectReader, TellsHowObjectsEnd) {
         const GTestFile onDisk(c.text);
         GANativePDFFile file(onDisk.GetPath());
         GAFileWindow window(file);
-        const GARawObjectReader::Object object = GARawObjectReader(window).Read(0);
+        const GARawObjectReader::Object object = GARawObjectReader(window).ReadObjectAt(0);
         EXPECT_EQ(object.state, c.state) << c.text.substr(0, 50);
         EXPECT_EQ(c.text.substr(object.end), c.rest) << c.text.substr(0, 50);
     }
@@ -78,7 +78,7 @@ TEST(GARawObjectReader, LooksAtTheKeysOfTheObjectItself) {
     const GTestFile onDisk("<</A<</Type/Pages/Root 1>>/Type/Catalog/Prev 3 0 R/XRefStm 7/B/Linearized>>");
     GANativePDFFile file(onDisk.GetPath());
     GAFileWindow window(file);
-    const GARawObjectReader::Object object = GARawObjectReader(window).Read(0);
+    const GARawObjectReader::Object object = GARawObjectReader(window).ReadObjectAt(0);
     EXPECT_TRUE(object.HasType("Catalog"));
     EXPECT_TRUE(object.Has(GARawObjectReader::kPrev));
     EXPECT_FALSE(object.HasInteger(GARawObjectReader::kPrev));

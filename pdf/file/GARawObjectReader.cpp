@@ -102,7 +102,7 @@ class Body {
 
 }  // namespace
 
-GARawObjectReader::Object GARawObjectReader::Read(int64_t position) {
+GARawObjectReader::Object GARawObjectReader::ReadObjectAt(int64_t position) {
     WindowInStream input(_window, position);
     GAObjectScanner scanner(input);
     Object object;

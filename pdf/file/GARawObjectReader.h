@@ -43,7 +43,7 @@ class GARawObjectReader {
     explicit GARawObjectReader(GAFileWindow& window) : _window(window) {}
 
     // The text behind "n g obj" or "trailer".
-    Object Read(int64_t position);
+    Object ReadObjectAt(int64_t position);
 
   private:
     State ReadBody(GAObjectScanner& scanner, int64_t start, Object& object) const;

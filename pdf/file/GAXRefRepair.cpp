@@ -70,7 +70,7 @@ GAXRefRepair::~GAXRefRepair() = default;
 
 void GAXRefRepair::ReadTrailer(Scan& scan) {
     const int64_t position = scan.scanner.GetPosition();
-    const GARawObjectReader::Object trailer = scan.reader.Read(position);
+    const GARawObjectReader::Object trailer = scan.reader.ReadObjectAt(position);
     if (!trailer.hasDict || trailer.state == State::Cut) return;
     if (trailer.state == State::Unreadable) return NoteFailure(1000301, {scan.scanner.GetStart()});
     scan.sections.AddTrailer(position - _headerOffset, trailer);
@@ -81,7 +81,7 @@ void GAXRefRepair::ReadObject(Scan& scan) {
     scan.sections.EndTable();
     if (scanner.GetNumber() > kMaxObjectNumber || scanner.GetGeneration() > UINT16_MAX) return;
     const GAObjectID id{static_cast<uint32_t>(scanner.GetNumber()), static_cast<uint16_t>(scanner.GetGeneration())};
-    const GARawObjectReader::Object object = scan.reader.Read(scanner.GetPosition());
+    const GARawObjectReader::Object object = scan.reader.ReadObjectAt(scanner.GetPosition());
     if (object.state == State::Unreadable) {
         NoteFailure(1000300, {id.word, id.generation, scanner.GetStart()});
     } else if (object.state != State::Cut) {

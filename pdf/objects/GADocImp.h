@@ -1,15 +1,17 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
+#include "foundation/GBuffer.h"
 #include "pdf/objects/GAObject.h"
+#include "pdf/objects/GAStandardSecurityHandler.h"
 #include "pdf/objects/GAUndoManager.h"
 
 template <class T>
 class GArray;
 class GAObjectFactory;
 class GAPDFFile;
-class GBuffer;
 class GFileType;
 class GPathName;
 
@@ -64,6 +66,8 @@ class GADocImp {
     // The higher of the header's and the catalog's version.
     virtual void GetVersion(int32_t& major, int32_t& minor) = 0;
     virtual void SetVersion(int32_t major, int32_t minor) = 0;
+    // Once the document is saved: versions below 1.4 stand in the file's header alone.
+    virtual void WriteHeaderVersion() = 0;
 
     virtual GADict GetCatalog() = 0;
     // The null object when the document has none.
@@ -102,6 +106,18 @@ class GADocImp {
     virtual void GetRevisions(GArray<int64_t>& ends) = 0;
     virtual int64_t GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) = 0;
 
+    // How the next save encrypts, and that one alone. Null stands for what wasn't set.
+    void SetUserPassword(const GBuffer& password) { _userPassword = password; }
+    void SetOwnerPassword(const GBuffer& password) { _ownerPassword = password; }
+    void SetSecuritySettings(const GADocSecuritySettings& settings) { _securitySettings = settings; }
+    void SetSaveWithoutEncryption(bool plain) { _saveWithoutEncryption = plain; }
+    const GBuffer* GetUserPassword() const { return _userPassword ? &*_userPassword : nullptr; }
+    const GBuffer* GetOwnerPassword() const { return _ownerPassword ? &*_ownerPassword : nullptr; }
+    const GADocSecuritySettings* GetSecuritySettings() const {
+        return _securitySettings ? &*_securitySettings : nullptr;
+    }
+    bool GetSaveWithoutEncryption() const { return _saveWithoutEncryption; }
+
     // A number that the document keeps for its users.
     virtual int32_t GetTag() const = 0;
     virtual void SetTag(int32_t tag) = 0;
@@ -111,4 +127,8 @@ class GADocImp {
 
   private:
     GAUndoManager _undoManager;
+    std::optional<GBuffer> _userPassword;
+    std::optional<GBuffer> _ownerPassword;
+    std::optional<GADocSecuritySettings> _securitySettings;
+    bool _saveWithoutEncryption = false;
 };
