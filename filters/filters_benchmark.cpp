@@ -2,9 +2,12 @@
 
 #include <benchmark/benchmark.h>
 #include <jpeglib.h>
+#include <png.h>
 #include <zlib.h>
 
 #include <cstdio>
+#include <cstring>
+#include <vector>
 
 #include "filters/GCCITTDecode.h"
 #include "filters/GCCITTEncode.h"
@@ -14,7 +17,6 @@
 #include "filters/GFlateEncode.h"
 #include "filters/GLZWDecode.h"
 #include "filters/GLZWTestEncoder.h"
-#include "filters/GPNGEncode.h"
 #include "filters/GPNGOptiDecode.h"
 #include "foundation/GMemoryInStream.h"
 
@@ -91,13 +93,6 @@ const GBuffer& GetPlain() {
     return data;
 }
 
-template <class Encoder>
-const GBuffer& GetPredicted() {
-    static const GBuffer data =
-        Deflate(std::make_unique<Encoder>(std::make_unique<GMemoryInStream>(GetImage()), kWidth, 3, 8));
-    return data;
-}
-
 void Flate(benchmark::State& state) {
     Decode<GFlateDecode>(state, GetPlain());
 }
@@ -107,9 +102,40 @@ void Flate_zlib(benchmark::State& state) {
 BENCHMARK(Flate);
 BENCHMARK(Flate_zlib);
 
-template <class Encoder>
-void FlateWithPredictor(benchmark::State& state) {
-    const GBuffer& data = GetPredicted<Encoder>();
+// The picture as a PNG file whose rows all have the filter.
+GBuffer MakePNG(int filter) {
+    GBuffer file;
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct(png);
+    const auto write = [](png_structp to, png_bytep data, size_t size) {
+        static_cast<GBuffer*>(png_get_io_ptr(to))->AppendBytes(data, static_cast<int32_t>(size));
+    };
+    png_set_write_fn(png, &file, write, nullptr);
+    png_set_IHDR(png, info, kWidth, kHeight, 8, PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT,
+                 PNG_FILTER_TYPE_DEFAULT);
+    png_set_filter(png, PNG_FILTER_TYPE_BASE, filter);
+    png_write_info(png, info);
+    for (int32_t y = 0; y < kHeight; y++) png_write_row(png, GetImage().GetBytes() + y * kWidth * 3);
+    png_write_end(png, nullptr);
+    png_destroy_write_struct(&png, &info);
+    return file;
+}
+
+// The compressed rows, as a PDF has them.
+GBuffer GetRows(const GBuffer& file) {
+    GBuffer rows;
+    constexpr int32_t kSignature = 8, kAroundData = 12;
+    for (int32_t at = kSignature; at < file.GetLength();) {
+        const uint8_t* const chunk = file.GetBytes() + at;
+        const int32_t size = static_cast<int32_t>(png_get_uint_32(chunk));
+        if (std::memcmp(chunk + 4, "IDAT", 4) == 0) rows.AppendBytes(chunk + 8, size);
+        at += size + kAroundData;
+    }
+    return rows;
+}
+
+void FlateWithPredictor(benchmark::State& state, int filter) {
+    const GBuffer data = GetRows(MakePNG(filter));
     int64_t length = 0;
     for (auto _ : state) {
         GPNGOptiDecode stream(std::make_unique<GFlateDecode>(std::make_unique<GMemoryInStream>(data)), kWidth, 3, 8);
@@ -117,18 +143,34 @@ void FlateWithPredictor(benchmark::State& state) {
     }
     state.SetBytesProcessed(length);
 }
-template <class Encoder>
-void FlateWithPredictor_zlib(benchmark::State& state) {
-    InflateWithZlib(state, GetPredicted<Encoder>());
+
+void FlateWithPredictor_libpng(benchmark::State& state, int filter) {
+    const GBuffer file = MakePNG(filter);
+    std::vector<uint8_t> row(kWidth * 3);
+    for (auto _ : state) {
+        const uint8_t* next = file.GetBytes();
+        png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+        png_infop info = png_create_info_struct(png);
+        png_set_read_fn(png, &next, [](png_structp from, png_bytep data, size_t size) {
+            const uint8_t*& at = *static_cast<const uint8_t**>(png_get_io_ptr(from));
+            std::memcpy(data, at, size);
+            at += size;
+        });
+        png_set_crc_action(png, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
+        png_read_info(png, info);
+        for (int32_t y = 0; y < kHeight; y++) png_read_row(png, row.data(), nullptr);
+        png_destroy_read_struct(&png, &info, nullptr);
+    }
+    state.SetBytesProcessed(state.iterations() * kImageSize);
 }
-BENCHMARK(FlateWithPredictor<GPNGSubEncode>);
-BENCHMARK(FlateWithPredictor_zlib<GPNGSubEncode>);
-BENCHMARK(FlateWithPredictor<GPNGUpEncode>);
-BENCHMARK(FlateWithPredictor_zlib<GPNGUpEncode>);
-BENCHMARK(FlateWithPredictor<GPNGAvgEncode>);
-BENCHMARK(FlateWithPredictor_zlib<GPNGAvgEncode>);
-BENCHMARK(FlateWithPredictor<GPNGPaethEncode>);
-BENCHMARK(FlateWithPredictor_zlib<GPNGPaethEncode>);
+BENCHMARK_CAPTURE(FlateWithPredictor, Sub, PNG_FILTER_SUB);
+BENCHMARK_CAPTURE(FlateWithPredictor_libpng, Sub, PNG_FILTER_SUB);
+BENCHMARK_CAPTURE(FlateWithPredictor, Up, PNG_FILTER_UP);
+BENCHMARK_CAPTURE(FlateWithPredictor_libpng, Up, PNG_FILTER_UP);
+BENCHMARK_CAPTURE(FlateWithPredictor, Average, PNG_FILTER_AVG);
+BENCHMARK_CAPTURE(FlateWithPredictor_libpng, Average, PNG_FILTER_AVG);
+BENCHMARK_CAPTURE(FlateWithPredictor, Paeth, PNG_FILTER_PAETH);
+BENCHMARK_CAPTURE(FlateWithPredictor_libpng, Paeth, PNG_FILTER_PAETH);
 
 // There is no library under this one: zlib is what the same image usually comes through.
 void LZW(benchmark::State& state) {

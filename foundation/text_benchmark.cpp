@@ -1,6 +1,7 @@
 // What a page does with texts: names and messages of plain characters are converted, compared and looked up.
 
 #include <benchmark/benchmark.h>
+#include <unicode/ustring.h>
 
 #include <string>
 #include <unordered_map>
@@ -31,6 +32,19 @@ BENCHMARK_CAPTURE(Encode, plain_to_utf16, kPlain, GUnicodeEncoding::GetGlobal())
 BENCHMARK_CAPTURE(Encode, plain_to_winansi, kPlain, GWinAnsiEncoding::GetGlobal());
 BENCHMARK_CAPTURE(Encode, latin_to_utf16, kLatin, GUnicodeEncoding::GetGlobal());
 BENCHMARK_CAPTURE(Encode, latin_to_winansi, kLatin, GWinAnsiEncoding::GetGlobal());
+
+void ToUTF16ByICU(benchmark::State& state, const std::string& text) {
+    char16_t out[100];
+    for (auto _ : state) {
+        UErrorCode error = U_ZERO_ERROR;
+        u_strFromUTF8(out, 100, nullptr, text.data(), static_cast<int32_t>(text.size()), &error);
+        benchmark::DoNotOptimize(out);
+        benchmark::ClobberMemory();
+    }
+    state.SetBytesProcessed(state.iterations() * text.size());
+}
+BENCHMARK_CAPTURE(ToUTF16ByICU, plain, kPlain);
+BENCHMARK_CAPTURE(ToUTF16ByICU, latin, kLatin);
 
 GString MakeKey(int32_t i) {
     return GString("Separation colour ") + GString(i);

@@ -98,6 +98,7 @@ class AgentTest(unittest.TestCase):
             agent.kill()
             agent.wait()
         self.service.close()
+        self.folder.cleanup()
 
     def start_agent(self, certificate=None):
         environment = dict(os.environ, SSL_CERT_FILE=certificate or self.certificate, no_proxy="127.0.0.1")
