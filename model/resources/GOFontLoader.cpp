@@ -1,8 +1,10 @@
 #include "model/resources/GOFontLoader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
+#include "fonts/access/GFGlyph.h"
 #include "foundation/GGuards.h"
 #include "foundation/GString.h"
 #include "model/resources/GOFontManager.h"
@@ -84,6 +86,22 @@ bool GOIsDingbatsFont(const GBuffer& name) {
     return name == "ZapfDingbats";
 }
 
+GFGlyph GOFitGlyph(const GFGlyph& glyph, double width) {
+    constexpr double kUnnoticed = 0.02, kNarrowest = 0.5, kWidest = 1.5;
+    const double own = glyph.IsValid() ? glyph.GetAdvanceWidth() : 0;
+    if (!(own > 0 && width > 0) || std::abs(width / own - 1) < kUnnoticed) return glyph;
+    const double stretch = std::clamp(width / own, kNarrowest, kWidest);
+    auto* const fitted = new GFGlyphImp;
+    GFGlyph result(fitted);
+    fitted->outline = glyph.GetOutline();
+    fitted->outline.Transform({stretch, 0, 0, 1, 0, 0});
+    fitted->box = glyph.GetBBox();
+    fitted->box.x0 *= stretch;
+    fitted->box.x1 *= stretch;
+    fitted->advanceWidth = width;
+    return result;
+}
+
 GOLoadedFont GOLoadFont(const GADict& dict, GOFontKind kind) {
     GOLoadedFont loaded;
     const GString name = GODecodeFontName(GOGetFontName(dict, true));
@@ -92,6 +110,6 @@ GOLoadedFont GOLoadFont(const GADict& dict, GOFontKind kind) {
     if (kind == GOFontKind::MultipleMaster && GOObjectFactory::Get()->FindInstalledFont(name, kind, loaded.font)) {
         return loaded;
     }
-    FindInstalled(ChooseStandardFont(dict), loaded.font);
+    loaded.isStandIn = FindInstalled(ChooseStandardFont(dict), loaded.font);
     return loaded;
 }

@@ -158,4 +158,21 @@ TEST(GOFontResourceTest, FindsTheStandardFonts) {
     }
 }
 
+// The letters of "Narrow" are half as wide as those of the font that stands in for it.
+TEST(GOFontResourceTest, FitsOtherFontsToTheText) {
+    GTestDocument document(
+        GMakePageText("", "/Font << /F 10 0 R /G 11 0 R /H 12 0 R >>",
+                      "10 0 obj << /Subtype /TrueType /BaseFont /Helvetica /FirstChar 97 /Widths [700] >> endobj\n"
+                      "11 0 obj << /Subtype /TrueType /BaseFont /Narrow /FirstChar 97 /Widths [278] >> endobj\n"
+                      "12 0 obj << /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [13 0 R] >> endobj\n"
+                      "13 0 obj << /Subtype /CIDFontType2 /BaseFont /Narrow /W [68 [278]] >> endobj\n"));
+    auto files = std::make_unique<GFFileManager>();
+    files->AddFolder(GPathName("/usr/share/fonts/type1/urw-base35"));
+    GOFontManager::Get()->PushFileManager(std::move(files), false);
+    const double side = SideOf(GetFont(document), 'a');
+    EXPECT_GT(side, 400);
+    EXPECT_DOUBLE_EQ(SideOf(GetFont(document, "G"), 'a'), side / 2);
+    EXPECT_DOUBLE_EQ(SideOf(GetFont(document, "H"), GCharCode(68, 2)), side / 2);
+}
+
 }  // namespace

@@ -78,7 +78,10 @@ int32_t GOSimpleFontResourceImp::GetGlyphID(const GCharCode& code) {
 bool GOSimpleFontResourceImp::FillGlyph(const GCharCode& code, GFGlyph& glyph) {
     if (!HasFont()) return false;
     const GFGlyphAccessUnlock unlock(GetFont());
-    return encoding_->GetCachedGlyph(static_cast<uint8_t>(code.GetValue()), glyph);
+    const uint8_t byte = static_cast<uint8_t>(code.GetValue());
+    if (!encoding_->GetCachedGlyph(byte, glyph)) return false;
+    if (Load().isStandIn && GetMetrics().widths.AreKnown()) glyph = GOFitGlyph(glyph, GetMetrics().widths.Get(byte));
+    return true;
 }
 
 int32_t GOSimpleFontResourceImp::GetGlyphStatus(const GCharCode& code) {

@@ -147,6 +147,9 @@ bool GOType0FontResourceImp::FillGlyph(const GCharCode& code, GFGlyph& glyph) {
     if (!HasFont() || (!encoding_->GetGID(code, gid) && !Load().isEmbedded)) return false;
     const GFGlyphAccessUnlock unlock(GetFont());
     glyph = GetFont().GetGlyph(gid);
+    if (int32_t cid = 0; Load().isStandIn && encoding_->GetCMapRef().GetImp().GetCID(code, cid)) {
+        glyph = GOFitGlyph(glyph, GetMetrics().cids.GetWidth(cid));
+    }
     return true;
 }
 
