@@ -59,7 +59,8 @@ void GADocNativeImp::LoadFile() {
     _file = std::make_unique<GANativePDFFile>(_path);
     std::unique_ptr<GAXRefOriginal> xref = ReadXRef();
     if (xref) Use(std::move(xref));
-    if (!IsLoaded() || !FindCatalog()) Repair();
+    _hasSoundXRef = IsLoaded() && FindCatalog();
+    if (!_hasSoundXRef) Repair();
 }
 
 std::unique_ptr<GAXRefOriginal> GADocNativeImp::ReadXRef() {

@@ -6,6 +6,7 @@
 #include "foundation/GBuffer.h"
 #include "pdf/objects/GADocImp.h"
 #include "pdf/objects/GADocMessages.h"
+#include "pdf/objects/GADocSaveParams.h"
 #include "pdf/objects/GAObjectNativeImp.h"
 #include "platform/GPathName.h"
 
@@ -29,6 +30,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     void Load() override;
     void Close() override;
     void Reset() override;
+    void Save(const GADocSaveParams& params) override;
 
     const GPathName& GetPathName() const override { return _path; }
     GAPDFFile* GetFile() const override;
@@ -38,7 +40,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     GANativeObjectFactory& GetNativeFactory() const { return *_factory; }
     GAXRef& GetXRef() const { return *_xref; }
     bool IsLoaded() const { return _factory != nullptr; }
-    bool IsWritable() const { return _writable; }
+    bool IsWritable() const override { return _writable; }
     const GBuffer& GetPassword() const { return _password; }
     // For the next time the file is read.
     void SetPassword(const GBuffer& password) { _password = password; }
@@ -80,6 +82,15 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     void EncryptString(GBuffer& bytes, int32_t number, int32_t generation) override;
     bool DecryptString(GBuffer& bytes, int32_t number, int32_t generation) override;
 
+    void SetUserPassword(const GBuffer& password) override { _nextSecurity.userPassword = password; }
+    void SetOwnerPassword(const GBuffer& password) override { _nextSecurity.ownerPassword = password; }
+    const GBuffer* GetUserPassword() const override { return GetIfSet(_nextSecurity.userPassword); }
+    const GBuffer* GetOwnerPassword() const override { return GetIfSet(_nextSecurity.ownerPassword); }
+    void SetSecuritySettings(const GADocSecuritySettings& settings) override { _nextSecurity.settings = settings; }
+    const GADocSecuritySettings* GetSecuritySettings() const override { return GetIfSet(_nextSecurity.settings); }
+    void SetSaveWithoutEncryption(bool without) override { _nextSecurity.withoutEncryption = without; }
+    bool GetSaveWithoutEncryption() const override { return _nextSecurity.withoutEncryption; }
+
     int64_t GetObjectOffset(int32_t number, int32_t generation) override;
     void GetRevisions(GArray<int64_t>& ends) override;
     int64_t GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) override;
@@ -116,8 +127,17 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     struct Link {
         explicit Link(GADocNativeImp& doc) : link(new GADocLink(doc)) {}
         ~Link() { link->Cut(); }
-        const GSharedObject<GADocLink> link;
+        void Renew(GADocNativeImp& doc) {
+            link->Cut();
+            link = new GADocLink(doc);
+        }
+        GSharedObject<GADocLink> link;
     };
+
+    template <class T>
+    static const T* GetIfSet(const std::optional<T>& value) {
+        return value ? &*value : nullptr;
+    }
 
     void LoadFile();
     // Null when the file's cross-reference is damaged.
@@ -128,9 +148,19 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     // Deletes everything that was loaded.
     void Unload();
     Version ReadVersion();
+
+    void CheckTarget(const GPathName& target, bool isIncremental) const;
+    void RenewID();
+    void SaveFull(const GPathName& target, const GADocSaveParams& params);
+    void SaveIncremental(const GPathName& target, const GADocSaveParams& params);
+    void CopyAndAppend(const GPathName& target, GInStream& section);
+    void AppendToOwnFile(GInStream& section);
+    bool CanAppendTo(const GPathName& target) const;
+    void WriteHeaderVersion(const GPathName& target);
+    void ReloadAfterSave(const GPathName& target);
     void Send(GADocSignal signal);
 
-    const Link _link{*this};
+    Link _link{*this};
     GPathName _path;
     GBuffer _password;
     const bool _writable;
@@ -139,10 +169,13 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     bool _savedModified = false;
     int32_t _modifiedStates = 0;
     bool _wasRepaired = false;
+    // Whether the file's own cross-reference leads to the document.
+    bool _hasSoundXRef = false;
     // 0 until it is asked for.
     Version _version;
     Version _storedVersion;
     int32_t _tag = 0;
+    GASaveSecurity _nextSecurity;
 
     std::unique_ptr<GANativePDFFile> _file;
     std::unique_ptr<GAXRefRepair> _repair;

@@ -228,6 +228,12 @@ bool GANativeObjectFactory::IsLoaded(const GAObjectID& id) const {
     return id.GetNumber() == 0 || _loaded.Contains(id);
 }
 
+bool GANativeObjectFactory::IsChanged(const GAObjectID& id) const {
+    if (_xref.IsChanged(id)) return true;
+    const Object* const object = _loaded.Find(id);
+    return object && (*object)->GetID().IsChanged();
+}
+
 GAObject GANativeObjectFactory::FindEquivalentObject(const GAObject& object) {
     if (object.GetUseCount() >= 2) return {};
     std::vector<Object> candidates;

@@ -39,6 +39,8 @@ class GANativeObjectFactory : public GAObjectFactory {
     GAObject ReloadObject(const GAObjectID& id) override;
     // Number 0 counts as loaded.
     bool IsLoaded(const GAObjectID& id) const;
+    // Whether the object differs from what the file holds.
+    bool IsChanged(const GAObjectID& id) const;
     void ReleaseLoadedObjects() override;
     GAObject FindEquivalentObject(const GAObject& object) override;
 
@@ -72,7 +74,7 @@ class GANativeObjectFactory : public GAObjectFactory {
     void Authenticate(const GBuffer& password);
 
     // The objects that couldn't be loaded; a save must not give their numbers to others.
-    const GHashMap<uint32_t, bool>& GetMissingObjects() const { return _loader.GetMissing(); }
+    const GHashMap<GAObjectID, bool>& GetMissingObjects() const { return _loader.GetMissing(); }
 
   private:
     friend class GAStreamCopies;

@@ -32,7 +32,7 @@ GAObjectLoader::GAObjectLoader(GADocNativeImp& doc, GAXRef& xref, const GADecryp
 GAObjectLoader::~GAObjectLoader() = default;
 
 GSharedObject<GAObjectNativeImp> GAObjectLoader::Load(const GAObjectID& id) {
-    if (_missing.Contains(id.GetNumber())) return {};
+    if (_missing.Contains(id)) return {};
     if (_loading.size() >= kMaxNestedLoads || std::ranges::find(_loading, id) != _loading.end()) return {};
     _loading.push_back(id);
     struct Done {
@@ -40,7 +40,7 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::Load(const GAObjectID& id) {
         ~Done() { loading.pop_back(); }
     } done{_loading};
     Value object = Read(id);
-    if (!object || object->GetType() == GAType::Null) _missing[id.GetNumber()] = true;
+    if (!object || object->GetType() == GAType::Null) _missing[id] = true;
     return object;
 }
 

@@ -27,10 +27,10 @@ class GAObjectLoader {
     // that in its place; null when the file has no such object.
     GSharedObject<GAObjectNativeImp> Load(const GAObjectID& id);
     // Its number was given to a new object.
-    void Forget(const GAObjectID& id) { _missing.Remove(id.GetNumber()); }
+    void Forget(const GAObjectID& id) { _missing.Remove(id); }
 
-    // Numbers of objects that couldn't be read, which a save must not give to others.
-    const GHashMap<uint32_t, bool>& GetMissing() const { return _missing; }
+    // Objects that couldn't be read. A save must not give their numbers to others.
+    const GHashMap<GAObjectID, bool>& GetMissing() const { return _missing; }
 
   private:
     using Value = GSharedObject<GAObjectNativeImp>;
@@ -49,7 +49,7 @@ class GAObjectLoader {
     GADocNativeImp& _doc;
     GAXRef& _xref;
     const GADecryption& _decryption;
-    GHashMap<uint32_t, bool> _missing;
+    GHashMap<GAObjectID, bool> _missing;
     std::vector<GAObjectID> _loading;
     // The ones used last, newest first.
     std::vector<DecodedStream> _streams;

@@ -62,6 +62,14 @@ void GADoc::Close() const {
     GetImp()->Close();
 }
 
+void GADoc::Save(const GADocSaveParams& params) {
+    // Where there is no information and none can be made, or something else in its place, it stays so.
+    const bool canHaveDate = HasInfo() ? GetInfo().GetType() == GAType::Dict : GetImp()->IsWritable();
+    if (!_keepModDate && canHaveDate) SetModDate(GDateTime(true));
+    GetImp()->Save(params);
+    _keepModDate = false;
+}
+
 const GPathName& GADoc::GetPathName() const {
     return GetImp()->GetPathName();
 }

@@ -14,6 +14,7 @@ class GBuffer;
 class GDateTime;
 class GFileType;
 class GPathName;
+struct GADocSaveParams;
 
 // A counted handle to a document: a PDF file that is open, or a new one. Documents live as long as a handle or a value
 // of theirs does. Two handles are equal when they hold the same document.
@@ -39,6 +40,8 @@ class GADoc {
     // Counts one more opener; an empty handle gets a new document.
     void LoadOrCreate();
     void Close() const;
+    // See GADocImp::Save. Writes the time into the document's information.
+    void Save(const GADocSaveParams& params);
 
     const GPathName& GetPathName() const;
     const GFileType* GetPathAttributes() const;

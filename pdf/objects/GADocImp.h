@@ -14,6 +14,8 @@ class GAObjectFactory;
 class GAPDFFile;
 class GFileType;
 class GPathName;
+struct GADocSaveParams;
+struct GADocSecuritySettings;
 
 // Codes of GADocImp::GetEncryptionMethod.
 enum class GAEncryptionMethod : int32_t {
@@ -54,6 +56,11 @@ class GADocImp {
     virtual void Close() = 0;
     // Drops the undo history and everything loaded from the file.
     virtual void Reset() = 0;
+    // Afterwards the document is that of the new file, and values taken from it before belong to none. When it fails,
+    // the old file and the document are as they were. GASimpleException 1000111 and 1000112 refuse a target.
+    virtual void Save(const GADocSaveParams& params) = 0;
+    // Whether it may be changed; it can be saved all the same.
+    virtual bool IsWritable() const = 0;
 
     virtual const GPathName& GetPathName() const = 0;
     // Null when nothing is loaded.
@@ -100,6 +107,16 @@ class GADocImp {
     // In place, with the key of the object that holds the string. Without encryption nothing happens.
     virtual void EncryptString(GBuffer& bytes, int32_t number, int32_t generation) = 0;
     virtual bool DecryptString(GBuffer& bytes, int32_t number, int32_t generation) = 0;
+
+    // How the next save encrypts; what its parameters say comes first. Null for what wasn't set.
+    virtual void SetUserPassword(const GBuffer& password) = 0;
+    virtual void SetOwnerPassword(const GBuffer& password) = 0;
+    virtual const GBuffer* GetUserPassword() const = 0;
+    virtual const GBuffer* GetOwnerPassword() const = 0;
+    virtual void SetSecuritySettings(const GADocSecuritySettings& settings) = 0;
+    virtual const GADocSecuritySettings* GetSecuritySettings() const = 0;
+    virtual void SetSaveWithoutEncryption(bool without) = 0;
+    virtual bool GetSaveWithoutEncryption() const = 0;
 
     virtual int64_t GetObjectOffset(int32_t number, int32_t generation) = 0;
     // The offsets at which the file's revisions end, ascending.

@@ -28,7 +28,15 @@ int32_t GANativeIndirectReference::Hash(GAHashingStrategy& strategy) {
 }
 
 int64_t GANativeIndirectReference::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler*) {
-    const GAObjectID id = GASaveTable::GetNewID(numbers, GetID());
+    GAObjectID id = GetID();
+    if (numbers && !numbers->IsIncremental() && !numbers->Find(id)) {
+        // Either an object that is nothing but a reference stood in between, or there is no object. In a file with new
+        // numbers the old one would lead to another object.
+        const GAObject object = Resolve();
+        if (!object.IsIndirect()) return out.Write(" null");
+        id = object.GetImp()->AsNative()->GetID();
+    }
+    id = GASaveTable::GetNewID(numbers, id);
     GBuffer text(" ");
     text += GBuffer(id.GetNumber());
     text += " ";

@@ -162,6 +162,18 @@ void PUNIXFileImp::SyncToDisk() {
     Check(fsync(descriptor_) == 0 || errno == EINVAL || errno == ENOTSUP, path_);
 }
 
+void PUNIXFileImp::CutTo(int64_t length) {
+    Check(Retry([&] { return ftruncate(descriptor_, length); }) == 0, path_);
+    size_ = length;
+}
+
+bool PUNIXFileImp::IsOutdated() {
+    struct stat own;
+    struct stat named;
+    if (fstat(descriptor_, &own) == -1 || stat(path_.GetSystemPath(), &named) == -1) return true;
+    return own.st_dev != named.st_dev || own.st_ino != named.st_ino || (size_ != -1 && size_ != own.st_size);
+}
+
 bool PUNIXFileImp::IsLockedByOther(const GPathName& path) {
     const int descriptor = Retry([&] { return open(path.GetSystemPath(), O_WRONLY | O_NONBLOCK | O_CLOEXEC); });
     Check(descriptor != -1, path);

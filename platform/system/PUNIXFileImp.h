@@ -41,6 +41,10 @@ class PUNIXFileImp {
     void Flush() {}
     // Returns when the file would survive a power cut.
     void SyncToDisk();
+    // Drops what lies behind; the file must be open for writing.
+    void CutTo(int64_t length);
+    // Whether the path leads to another file by now, or this one has another size than when it was asked for.
+    bool IsOutdated();
 
     const GPathName& GetPathName() const { return path_; }
     int64_t GetCachedPosition() const { return position_; }
