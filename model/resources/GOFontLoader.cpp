@@ -11,6 +11,7 @@
 #include "model/resources/GOFontNames.h"
 #include "pdf/objects/GAName.h"
 #include "pdf/objects/GAStream.h"
+#include "pdf/objects/GAString.h"
 
 namespace {
 
@@ -50,7 +51,18 @@ bool Mentions(const std::string& name, std::initializer_list<const char*> words)
                        [&](const char* word) { return name.find(word) != std::string::npos; });
 }
 
+// By the collection of characters that a composite font draws on.
+bool IsEastAsian(const GADict& dict) {
+    const GAObject info = dict.Get(GNameKey("CIDSystemInfo"));
+    if (info.GetType() != GAType::Dict) return false;
+    const GAObject ordering = info.ToDict().Get(GNameKey("Ordering"));
+    if (ordering.GetType() != GAType::String) return false;
+    const std::string name(ordering.ToString().GetBytes().GetView());
+    return Mentions(name, {"Japan", "GB1", "CNS1", "Korea", "KR"});
+}
+
 const char* ChooseStandardFont(const GADict& dict) {
+    if (IsEastAsian(dict)) return "WenQuanYiMicroHei";
     std::string name(GOGetFontName(dict, true).GetView());
     std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return std::tolower(c); });
     const GOFontDescriptor descriptor(dict);

@@ -175,4 +175,18 @@ TEST(GOFontResourceTest, FitsOtherFontsToTheText) {
     EXPECT_DOUBLE_EQ(SideOf(GetFont(document, "H"), GCharCode(68, 2)), side / 2);
 }
 
+TEST(GOFontResourceTest, FindsAnEastAsianFont) {
+    GTestDocument document(
+        GMakePageText("", "/Font << /F 10 0 R >>",
+                      "10 0 obj << /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [11 0 R] >> endobj\n"
+                      "11 0 obj << /Subtype /CIDFontType0 /BaseFont /Ryumin-Light\n"
+                      "    /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 2 >> >> endobj\n"));
+    auto files = std::make_unique<GFFileManager>();
+    files->AddFolder(GPathName("/usr/share/fonts/truetype/wqy"));
+    files->AddFolder(GPathName("/usr/share/poppler/cMap/Adobe-Japan1"));
+    GOFontManager::Get()->PushFileManager(std::move(files), false);
+    constexpr int kKanji = 1200;
+    EXPECT_GT(SideOf(GetFont(document), GCharCode(kKanji, 2)), 500);
+}
+
 }  // namespace
