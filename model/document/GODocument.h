@@ -12,6 +12,7 @@
 class GFileType;
 class GODocumentImp;
 class GOPage;
+class GOPageLabel;
 class GPathName;
 struct GRect;
 
@@ -85,6 +86,15 @@ class GODocument : public GOObject {
     // What a new document still lacks before pages can be inserted.
     void EnsureCatalogStructure();
 
+    // Labels belong to places in the page tree, and stay there when pages come and go.
+    bool HasPageLabels() const;
+    // The root of the labels' number tree. Without one, all pages get their numbers first.
+    GADict GetPageLabelTree();
+    // Leaves label as it was when the page has none.
+    void GetPageLabel(int32_t index, GOPageLabel& label) const;
+    // For this page alone. Does nothing for a page before all that have labels.
+    void SetPageLabel(int32_t index, const GOPageLabel& label);
+
     // Begins a step that Undo and Redo lead to; see GAUndoManager.
     int32_t BeginUndoStep();
     void Undo(int32_t step);
@@ -104,6 +114,8 @@ class GODocument : public GOObject {
     void RekeyAfterInsertion(int32_t index, int32_t pdfIndex, int32_t count);
     void RekeyAfterDeletion(int32_t index, int32_t pdfIndex);
     GAObject FindNamedDestination(const GAObject& name) const;
+    // The pages that count on from one label. False when the page comes before all labels.
+    bool FindLabelRange(int32_t index, int32_t& first, int32_t& last) const;
     template <class NewKey>
     void RekeyPages(NewKey&& newKey);
 

@@ -6,6 +6,7 @@
 #include "foundation/GMatrix.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOPage.h"
+#include "model/document/GOPageLabel.h"
 #include "model/document/GOPageTree.h"
 #include "pdf/objects/GACloneStrategy.h"
 #include "pdf/objects/GAException.h"
@@ -186,6 +187,22 @@ void GONativeDocumentImp::InsertIntoTree(int32_t index, const GADict& page) {
     doc.GetCatalog().Put(GetKeys().pages, newRoot);
 }
 
+// Labels that can't be read, here or there, cost no pages.
+static std::vector<GOPageLabel> ReadLabels(GODocument& source, int32_t first, size_t count) try {
+    std::vector<GOPageLabel> labels;
+    if (!source.HasPageLabels()) return labels;
+    labels.resize(count);
+    for (GOPageLabel& label : labels) source.GetPageLabel(source.ToPDFIndex(first++), label);
+    return labels;
+} catch (const GAExWrongObjectType&) {
+    return {};
+}
+
+static void WriteLabels(GODocument& document, int32_t index, const std::vector<GOPageLabel>& labels) try {
+    for (const GOPageLabel& label : labels) document.SetPageLabel(index++, label);
+} catch (const GAExWrongObjectType&) {
+}
+
 // All pages are there before anything is copied, so that links among them find their way, whatever their order.
 int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count) {
     std::vector<GSharedObject<GOPage>> pages;
@@ -194,6 +211,7 @@ int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int3
         if (!page) break;
         pages.push_back(page);
     }
+    const std::vector<GOPageLabel> labels = ReadLabels(source, std::max(first, 0), pages.size());
     document_.PushDownInheritedAttributes();
     const GADoc& doc = document_.GetGADoc();
     PageImportStrategy strategy(doc);
@@ -207,5 +225,6 @@ int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int3
         strategy.AddClone(page->GetPageDict(), copy->GetPageDict());
     }
     for (size_t i = 0; i < pages.size(); ++i) CopyPage(pages[i]->GetPageDict(), copies[i], strategy);
+    WriteLabels(document_, index, labels);
     return int32_t(copies.size());
 }
