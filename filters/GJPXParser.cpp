@@ -5,6 +5,7 @@
 
 #include "filters/GFilterOutput.h"
 #include "filters/GJPXBoxTypes.h"
+#include "foundation/GBigEndian.h"
 #include "foundation/GMemoryInStream.h"
 
 namespace {
@@ -66,8 +67,8 @@ uint32_t GJPXBoxReader::NextBox() {
 
 uint64_t GJPXBoxReader::ReadNumber(int32_t size) {
     if (box_.GetLength() - position_ < size) throw GSimpleException(kErrorUnexpectedEnd);
-    uint64_t number = 0;
-    for (int32_t i = 0; i < size; i++) number = number << 8 | box_[position_++];
+    const uint64_t number = GReadBigEndian(box_.GetBytes() + position_, size);
+    position_ += size;
     return number;
 }
 
@@ -232,12 +233,6 @@ constexpr uint8_t kMarker = 0xff;
 constexpr uint8_t kStartOfTilePart = 0x90;
 constexpr uint8_t kStartOfData = 0x93;
 
-int64_t LoadNumber(const uint8_t* bytes, int32_t size) {
-    int64_t number = 0;
-    for (int32_t i = 0; i < size; i++) number = number << 8 | bytes[i];
-    return number;
-}
-
 }  // namespace
 
 void SetJPXTilePartCorrection(int32_t correction) {
@@ -254,13 +249,13 @@ void CorrectJPXTileParts(GBuffer& codeStream) {
         const uint8_t marker = bytes[position + 1];
         if (marker == kStartOfData) return;
         if (marker != kStartOfTilePart) {
-            position += 2 + LoadNumber(bytes + position + 2, 2);
+            position += 2 + static_cast<int64_t>(GReadBigEndian(bytes + position + 2, 2));
             continue;
         }
         uint8_t& count = bytes[position + 11];
         // 0 leaves the count open.
         if (count != 0) count = static_cast<uint8_t>(count + correction);
-        const int64_t size = LoadNumber(bytes + position + 6, 4);
+        const int64_t size = GReadBigEndian32(bytes + position + 6);
         if (size < 12) return;
         position += size;
     }

@@ -4,9 +4,13 @@
 
 class GBuffer;
 
+// Both take what a reader has looked at: a byte, or -1 at the end.
+constexpr bool GIsDigit(int character) {
+    return character >= '0' && character <= '9';
+}
 // The value of a hexadecimal digit, or -1.
-constexpr int GHexDigit(char character) {
-    if (character >= '0' && character <= '9') return character - '0';
+constexpr int GHexDigit(int character) {
+    if (GIsDigit(character)) return character - '0';
     if (character >= 'A' && character <= 'F') return character - 'A' + 10;
     if (character >= 'a' && character <= 'f') return character - 'a' + 10;
     return -1;

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
+#include <string_view>
 
 #include "foundation/GInStream.h"
 
@@ -19,6 +21,17 @@ constexpr uint8_t GProtectByte(uint8_t plain) {
 
 constexpr uint8_t GUnprotectByte(uint8_t scrambled) {
     return static_cast<uint8_t>((scrambled - kProtectedSubtrahend) ^ kProtectedMask);
+}
+
+// The protected text of some UTF-8, as the host sends it.
+inline std::string GProtectText(std::string_view utf8) {
+    constexpr char kDigits[] = "0123456789abcdef";
+    std::string text;
+    for (const char c : utf8) {
+        const uint8_t byte = GProtectByte(static_cast<uint8_t>(c));
+        text += {kDigits[byte >> 4], kDigits[byte & 15]};
+    }
+    return text;
 }
 
 // Delivers the bytes of a borrowed stream unscrambled.

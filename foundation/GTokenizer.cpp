@@ -1,14 +1,11 @@
 #include "foundation/GTokenizer.h"
 
 #include "foundation/GGuards.h"
+#include "foundation/GHexText.h"
 
 namespace {
 
 constexpr int32_t kBlockSize = 1024;
-
-constexpr bool IsDigit(uint8_t byte) {
-    return byte >= '0' && byte <= '9';
-}
 
 }  // namespace
 
@@ -57,7 +54,7 @@ int32_t GTokenizer::ClassifyWord() {
     if (classes_[first] & kStartsKeyword) {
         if (const int32_t* code = keywords_.Find(text_)) return *code;
     }
-    return IsDigit(first) || first == '+' || first == '-' || first == '.' ? ReadNumber() : kWord;
+    return GIsDigit(first) || first == '+' || first == '-' || first == '.' ? ReadNumber() : kWord;
 }
 
 int32_t GTokenizer::ReadNumber() {
@@ -66,14 +63,14 @@ int32_t GTokenizer::ReadNumber() {
     fraction_ = 0;
     int32_t length = text_.GetLength();
     int32_t i = isNegative_ || text_[0] == '+';
-    for (; i < length && IsDigit(text_[i]); ++i) {
+    for (; i < length && GIsDigit(text_[i]); ++i) {
         bool fits = integer_ < INT64_MAX / 10;
         integer_ = fits ? 10 * integer_ + (text_[i] - '0') : INT64_MAX;
     }
     if (i == length) return kInteger;
     if (text_[i++] != '.') return kBadNumber;
     double unit = 1;
-    for (; i < length && IsDigit(text_[i]); ++i) {
+    for (; i < length && GIsDigit(text_[i]); ++i) {
         fraction_ = 10 * fraction_ + (text_[i] - '0');
         unit *= 10;
     }

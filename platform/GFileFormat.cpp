@@ -5,6 +5,7 @@
 #include <memory>
 #include <string_view>
 
+#include "foundation/GBigEndian.h"
 #include "foundation/GBuffer.h"
 #include "foundation/GInStream.h"
 #include "platform/GCopyStream.h"
@@ -27,9 +28,7 @@ class Probe {
     bool Begins(std::string_view text) const { return GetText().starts_with(text); }
     bool IsLongerThan(int32_t length) const { return bytes_.GetLength() > length; }
     uint32_t GetBig(int32_t offset, int32_t width) const {
-        uint32_t number = 0;
-        for (int32_t i = 0; i < width; ++i) number = number << 8 | bytes_[offset + i];
-        return number;
+        return static_cast<uint32_t>(GReadBigEndian(bytes_.GetBytes() + offset, width));
     }
     uint32_t GetLittle32(int32_t offset) const { return __builtin_bswap32(GetBig(offset, 4)); }
     GInStream& GetStream() const { return stream_; }

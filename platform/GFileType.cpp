@@ -3,6 +3,7 @@
 #include <iterator>
 #include <vector>
 
+#include "foundation/GBigEndian.h"
 #include "foundation/GHashMap.h"
 #include "foundation/GMutex.h"
 #include "foundation/GStringTables.h"
@@ -10,13 +11,7 @@
 
 namespace {
 
-constexpr uint32_t Code(const char* text) {
-    uint32_t code = 0;
-    for (int i = 0; i < 4; ++i) code = code << 8 | static_cast<uint8_t>(text[i]);
-    return code;
-}
-
-constexpr uint32_t kAnyCode = Code("????");
+constexpr uint32_t kAnyCode = GFourCharacters("????");
 
 struct Row {
     int32_t id;
@@ -120,7 +115,7 @@ constexpr GDefaultString kNames[] = {
 };
 
 uint32_t CodeOf(const GBuffer& code) {
-    return code.GetLength() == 4 ? Code(code.GetData()) : kAnyCode;
+    return code.GetLength() == 4 ? GFourCharacters(code.GetData()) : kAnyCode;
 }
 
 bool Matches(uint32_t wanted, uint32_t code) {
@@ -156,7 +151,8 @@ Registry& GetFilledRegistry() {
     Registry& registry = GetRegistry();
     if (!registry.records.empty()) return registry;
     for (const Row& row : kRows)
-        registry.Add(std::make_unique<GFileType>(row.id, row.extension, Code(row.creator), Code(row.type), row.index));
+        registry.Add(std::make_unique<GFileType>(row.id, row.extension, GFourCharacters(row.creator),
+                                                 GFourCharacters(row.type), row.index));
     return registry;
 }
 

@@ -1,11 +1,10 @@
 #include "platform/GResourceForkReader.h"
 
+#include "foundation/GBigEndian.h"
 #include "foundation/GException.h"
 
 static uint32_t Number(const GBuffer& bytes, int32_t offset, int32_t width) {
-    uint32_t number = 0;
-    for (int32_t i = 0; i < width; ++i) number = number << 8 | bytes[offset + i];
-    return number;
+    return static_cast<uint32_t>(GReadBigEndian(bytes.GetBytes() + offset, width));
 }
 
 GResourceForkReader::GResourceForkReader(GInStream& stream) : stream_(stream.Clone()) {}

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "foundation/GGuards.h"
+#include "foundation/GHexText.h"
 #include "raster/Function.h"
 
 namespace GraphicsTools {
@@ -40,9 +41,6 @@ constexpr std::string_view kNames[] = {
 
 constexpr bool IsSpace(char c) {
     return c == ' ' || (c >= '\t' && c <= '\r') || c == '\0';
-}
-constexpr bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
 }
 constexpr bool IsLetter(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
@@ -87,7 +85,7 @@ class ProcProgram::Parser {
                 ++at_;
                 procedures_.push_back(Parse(true));
                 list.push_back({ProcValue::Procedure, static_cast<int32_t>(procedures_.size()) - 1, 0});
-            } else if (IsDigit(c) || c == '-' || c == '+' || c == '.') {
+            } else if (GIsDigit(c) || c == '-' || c == '+' || c == '.') {
                 list.push_back(ParseNumber());
             } else {
                 list.push_back(ParseName());
@@ -114,7 +112,7 @@ class ProcProgram::Parser {
         if (negative || text_[at_] == '+') ++at_;
         const size_t first = at_;
         bool isReal = false;
-        for (; at_ < text_.size() && (IsDigit(text_[at_]) || text_[at_] == '.'); ++at_) {
+        for (; at_ < text_.size() && (GIsDigit(text_[at_]) || text_[at_] == '.'); ++at_) {
             if (text_[at_] != '.') continue;
             if (isReal) Fail(ProcError::Syntax);
             isReal = true;

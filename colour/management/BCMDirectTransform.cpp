@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+#include "foundation/GBigEndian.h"
+
 namespace {
 
 using XYZ = std::array<float, 3>;
@@ -13,17 +15,12 @@ constexpr XYZ kWhite = {0.9642f, 1, 0.8249f};
 constexpr XYZ kPerceptualBlack = {0.00336f, 0.0034731f, 0.00287f};
 constexpr int32_t kSamples = 1024;
 
-constexpr uint32_t Signature(const char (&text)[5]) {
-    return uint32_t{uint8_t(text[0])} << 24 | uint32_t{uint8_t(text[1])} << 16 | uint32_t{uint8_t(text[2])} << 8 |
-           uint8_t(text[3]);
-}
-
 // Tables into and out of the connection space, by intent; A2B0 and B2A0 serve where another is missing.
-constexpr uint32_t kToPCS[] = {Signature("A2B0"), Signature("A2B1"), Signature("A2B2")};
-constexpr uint32_t kFromPCS[] = {Signature("B2A0"), Signature("B2A1"), Signature("B2A2")};
+constexpr uint32_t kToPCS[] = {GFourCharacters("A2B0"), GFourCharacters("A2B1"), GFourCharacters("A2B2")};
+constexpr uint32_t kFromPCS[] = {GFourCharacters("B2A0"), GFourCharacters("B2A1"), GFourCharacters("B2A2")};
 // Those of floating point, which go before all others.
-constexpr uint32_t kFloatTables[] = {Signature("D2B0"), Signature("D2B1"), Signature("D2B2"),
-                                     Signature("B2D0"), Signature("B2D1"), Signature("B2D2")};
+constexpr uint32_t kFloatTables[] = {GFourCharacters("D2B0"), GFourCharacters("D2B1"), GFourCharacters("D2B2"),
+                                     GFourCharacters("B2D0"), GFourCharacters("B2D1"), GFourCharacters("B2D2")};
 
 template <size_t count>
 bool HasAny(const BCMEngineProfile& profile, const uint32_t (&tags)[count]) {
@@ -37,7 +34,8 @@ BCMTag FindTable(const BCMEngineProfile& profile, const uint32_t* tags, int32_t 
 
 // A table that changes nothing has the form in which LittleCMS writes it: three curves that are straight lines.
 bool IsIdentity(BCMTag tag) {
-    if (tag.size() < 80 || BCMReadUInt32(tag, 0) != Signature("mAB ") || BCMReadUInt32(tag, 12) != 32) return false;
+    if (tag.size() < 80 || BCMReadUInt32(tag, 0) != GFourCharacters("mAB ") || BCMReadUInt32(tag, 12) != 32)
+        return false;
     for (size_t part = 16; part < 32; part += 4) {
         if (BCMReadUInt32(tag, part) != 0) return false;
     }
@@ -124,13 +122,13 @@ std::optional<XYZ> FindPrintedBlack(const BCMEngineProfile& profile, const BCMCo
 }  // namespace
 
 bool BCMDirectTransform::ReadShaper(const BCMEngineProfile& profile, Shaper& shaper) {
-    constexpr uint32_t kCurves[] = {Signature("rTRC"), Signature("gTRC"), Signature("bTRC")};
-    constexpr uint32_t kPrimaries[] = {Signature("rXYZ"), Signature("gXYZ"), Signature("bXYZ")};
+    constexpr uint32_t kCurves[] = {GFourCharacters("rTRC"), GFourCharacters("gTRC"), GFourCharacters("bTRC")};
+    constexpr uint32_t kPrimaries[] = {GFourCharacters("rXYZ"), GFourCharacters("gXYZ"), GFourCharacters("bXYZ")};
     if (profile.GetConnectionSpace() != BCMColorSpace::XYZ || HasAny(profile, kFloatTables)) return false;
     if (profile.GetColorSpace() == BCMColorSpace::Gray) {
         shaper.curves.resize(1);
         shaper.primaries = {kWhite};
-        return shaper.curves[0].Read(profile.FindTag(Signature("kTRC")));
+        return shaper.curves[0].Read(profile.FindTag(GFourCharacters("kTRC")));
     }
     if (profile.GetColorSpace() != BCMColorSpace::RGB) return false;
     shaper.curves.resize(3);
@@ -157,7 +155,7 @@ bool BCMDirectTransform::SetSource(const BCMEngineProfile& profile, int32_t inte
     const BCMColorSpace space = profile.GetColorSpace(), connection = profile.GetConnectionSpace();
     inputs_ = static_cast<size_t>(profile.GetChannelCount());
     const uint32_t kind = profile.GetDeviceClass();
-    if (kind == Signature("link") || kind == Signature("nmcl")) return false;
+    if (kind == GFourCharacters("link") || kind == GFourCharacters("nmcl")) return false;
     const BCMTag tag = FindTable(profile, kToPCS, intent);
     if (space == connection) {
         source_ = space == BCMColorSpace::Lab ? Source::Lab : Source::XYZ;
@@ -203,7 +201,7 @@ std::optional<BCMDirectTransform::XYZ> BCMDirectTransform::FindSourceBlack(const
     if (source_ == Source::Lab || source_ == Source::XYZ) return XYZ{};
     const bool isCMYK = profile.GetColorSpace() == BCMColorSpace::CMYK;
     if (table_ && intent != kBCMRelative && profile.GetVersion() >= 4) return kPerceptualBlack;
-    if (isCMYK && intent == kBCMRelative && profile.GetDeviceClass() == Signature("prtr")) {
+    if (isCMYK && intent == kBCMRelative && profile.GetDeviceClass() == GFourCharacters("prtr")) {
         return leadsToLab_ ? FindPrintedBlack(profile, *table_) : std::nullopt;
     }
     const float ink = isCMYK ? 1 : 0, black[] = {ink, ink, ink, ink};

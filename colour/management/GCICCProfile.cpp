@@ -4,6 +4,7 @@
 
 #include "filters/GMD5.h"
 #include "foundation/GASCIIEncoding.h"
+#include "foundation/GBigEndian.h"
 #include "foundation/GMemoryInStream.h"
 #include "foundation/GString.h"
 #include "foundation/GUnicodeEncoding.h"
@@ -15,18 +16,12 @@ namespace {
 constexpr int32_t kHeaderLength = 128;
 constexpr int32_t kTagLength = 12;
 
-constexpr uint32_t Signature(const char (&text)[5]) {
-    return uint32_t{uint8_t(text[0])} << 24 | uint32_t{uint8_t(text[1])} << 16 | uint32_t{uint8_t(text[2])} << 8 |
-           uint8_t(text[3]);
-}
-
-constexpr uint32_t kClasses[] = {Signature("abst"), Signature("link"), Signature("mntr"), Signature("nmcl"),
-                                 Signature("prtr"), Signature("scnr"), Signature("spac")};
+constexpr uint32_t kClasses[] = {GFourCharacters("abst"), GFourCharacters("link"), GFourCharacters("mntr"),
+                                 GFourCharacters("nmcl"), GFourCharacters("prtr"), GFourCharacters("scnr"),
+                                 GFourCharacters("spac")};
 
 uint32_t BigEndian(const GBuffer& bytes, int64_t offset) {
-    if (offset < 0 || offset + 4 > bytes.GetLength()) return 0;
-    const uint8_t* b = bytes.GetBytes() + offset;
-    return uint32_t{b[0]} << 24 | uint32_t{b[1]} << 16 | uint32_t{b[2]} << 8 | b[3];
+    return offset < 0 || offset + 4 > bytes.GetLength() ? 0 : GReadBigEndian32(bytes.GetBytes() + offset);
 }
 
 double Fixed(const GBuffer& bytes, int64_t offset) {
@@ -78,15 +73,15 @@ uint32_t GCICCProfile::GetProfileClass() const {
 GCSpaceKind GCICCProfile::GetColorFamily() const {
     if (!HasValidHeader()) return GCSpaceKind::None;
     switch (ReadUInt32(16)) {
-        case Signature("GRAY"):
+        case GFourCharacters("GRAY"):
             return GCSpaceKind::Gray;
-        case Signature("RGB "):
+        case GFourCharacters("RGB "):
             return GCSpaceKind::RGB;
-        case Signature("CMYK"):
+        case GFourCharacters("CMYK"):
             return GCSpaceKind::CMYK;
-        case Signature("Lab "):
+        case GFourCharacters("Lab "):
             return GCSpaceKind::Lab;
-        case Signature("XYZ "):
+        case GFourCharacters("XYZ "):
             return GCSpaceKind::XYZ;
         default:
             return GCSpaceKind::None;
@@ -109,9 +104,9 @@ GBuffer GCICCProfile::FindTag(uint32_t signature) const {
 
 void GCICCProfile::GetDescription(GString& out) const {
     out.Clear();
-    const GBuffer tag = FindTag(Signature("desc"));
+    const GBuffer tag = FindTag(GFourCharacters("desc"));
     if (tag.GetLength() < 4) return;
-    if (BigEndian(tag, 0) == Signature("mluc")) {
+    if (BigEndian(tag, 0) == GFourCharacters("mluc")) {
         out = GString(FirstLocalizedText(tag), GUnicodeEncoding::GetGlobal(), false);
         return;
     }
@@ -129,12 +124,12 @@ void GCICCProfile::GetPoint(uint32_t signature, const double* fallback, GArray<d
 
 void GCICCProfile::GetWhitePoint(GArray<double>& out) const {
     constexpr double kDaylight[] = {0.9505, 1, 1.089};
-    GetPoint(Signature("wtpt"), kDaylight, out);
+    GetPoint(GFourCharacters("wtpt"), kDaylight, out);
 }
 
 void GCICCProfile::GetBlackPoint(GArray<double>& out) const {
     constexpr double kBlack[] = {0, 0, 0};
-    GetPoint(Signature("bkpt"), kBlack, out);
+    GetPoint(GFourCharacters("bkpt"), kBlack, out);
 }
 
 const GBuffer& GCICCProfile::GetDigest() const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "foundation/GBigEndian.h"
 #include "foundation/GInStream.h"
 #include "foundation/GLimits.h"
 
@@ -24,8 +25,7 @@ GBuffer ReadProfile(GInStream& stream) {
     while (data.GetLength() < length && stream.Read(chunk, kChunk) > 0) {
         data += chunk;
         if (data.GetLength() == chunk.GetLength() && data.GetLength() >= 4) {
-            const uint8_t* b = data.GetBytes();
-            length = std::min(length, int64_t{b[0]} << 24 | b[1] << 16 | b[2] << 8 | b[3]);
+            length = std::min(length, int64_t{GReadBigEndian32(data.GetBytes())});
         }
     }
     stream.Reset();

@@ -1,22 +1,18 @@
 #include "colour/spaces/GOICCProfileReader.h"
 
 #include "colour/spaces/GOLabSpace.h"
+#include "foundation/GBigEndian.h"
 #include "foundation/GInStream.h"
 #include "model/document/GOObjectFactory.h"
 
 static constexpr int32_t kHeaderSize = 128;
-static constexpr uint32_t kWhitePointTag = 0x77747074;  // "wtpt"
-static constexpr uint32_t kBlackPointTag = 0x626B7074;  // "bkpt"
-
-static uint32_t GetUInt32(const GBuffer& bytes, int32_t offset) {
-    return uint32_t{bytes[offset]} << 24 | uint32_t{bytes[offset + 1]} << 16 | uint32_t{bytes[offset + 2]} << 8 |
-           bytes[offset + 3];
-}
+static constexpr uint32_t kWhitePointTag = GFourCharacters("wtpt");
+static constexpr uint32_t kBlackPointTag = GFourCharacters("bkpt");
 
 bool GReadBigEndianUInt32(GInStream& stream, uint32_t& value) {
     GBuffer bytes;
     const bool complete = stream.Read(bytes, 4) == 4;
-    value = complete ? GetUInt32(bytes, 0) : 0;
+    value = complete ? GReadBigEndian32(bytes.GetBytes()) : 0;
     return complete;
 }
 
@@ -75,7 +71,7 @@ void GOICCProfileReader::GetPoint(uint32_t signature, const double* fallback, GA
         if (tags_[i].size >= kPointSize) ReadBytes(data, tags_[i].offset, kPointSize);
         if (data.GetLength() < kPointSize) break;
         for (int32_t at = 8; at < kPointSize; at += 4) {
-            point.Append(static_cast<int32_t>(GetUInt32(data, at)) / 65536.0);
+            point.Append(static_cast<int32_t>(GReadBigEndian32(data.GetBytes() + at)) / 65536.0);
         }
         return;
     }

@@ -166,7 +166,9 @@ TEST(GFCachePSMF, KeepsTenThatNobodyUses) {
         const GFParsedStream stream(new GFParsedStreamImp);
         cache.Store(files[i], stream);
         if (i == 0) held = stream;
-        if (i == 2) EXPECT_TRUE(cache.Find(*files[1]));
+        if (i == 2) {
+            EXPECT_TRUE(cache.Find(*files[1]));
+        }
     }
     std::string kept;
     for (const auto& file : files) kept += cache.Find(*file) ? 'y' : 'n';

@@ -10,6 +10,7 @@
 #include "fonts/access/GFFontImp.h"
 #include "foundation/GArray.h"
 #include "foundation/GGuards.h"
+#include "foundation/GHexText.h"
 #include "foundation/GMemoryInStream.h"
 
 namespace {
@@ -32,12 +33,6 @@ uint32_t GetChecksum(const GBuffer& table) {
 
 bool IsSpace(uint8_t byte) {
     return byte == ' ' || byte == '\t' || byte == '\r' || byte == '\n';
-}
-
-int32_t GetHexValue(uint8_t byte) {
-    if (byte >= '0' && byte <= '9') return byte - '0';
-    const int32_t letter = (byte | 0x20) - 'a';
-    return letter >= 0 && letter < 6 ? letter + 10 : -1;
 }
 
 // Where the zeros start that end a Type 1 font, with their line ends; the end of the program when there are none.
@@ -76,7 +71,7 @@ GBuffer DecodeHex(const GBuffer& program, int32_t from, int32_t end) {
     GBuffer bytes;
     int32_t high = -1;
     for (int32_t i = from; i < end; ++i) {
-        const int32_t digit = GetHexValue(program[i]);
+        const int32_t digit = GHexDigit(program[i]);
         if (digit < 0) continue;
         if (high >= 0) bytes.AppendByte(static_cast<uint8_t>(high << 4 | digit));
         high = high >= 0 ? -1 : digit;
@@ -115,7 +110,7 @@ GBuffer GFReadSfntTable(const GFFontImp& font, uint32_t tag) {
 }
 
 GBuffer GFReadStandaloneSfnt(const GFFontImp& font) {
-    constexpr uint32_t kCollection = 0x74746366;  // "ttcf"
+    constexpr uint32_t kCollection = GFourCharacters("ttcf");
     constexpr uint32_t kTrueType = 0x00010000;
     GBuffer file = GFReadFaceData(font);
     if (Read32(file, 0) != kCollection) return file;
@@ -172,7 +167,7 @@ GBuffer GFCleanType1(GBuffer program) {
     int32_t trailer = 0;
     if (!GFGetType1Lengths(program, clear, encrypted, trailer) || encrypted < kTested) return program;
     for (int32_t i = clear; i < clear + kTested; ++i) {
-        if (GetHexValue(program[i]) < 0) return program;
+        if (GHexDigit(program[i]) < 0) return program;
     }
     int32_t wordEnd = clear;
     while (IsSpace(program[wordEnd - 1])) --wordEnd;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "foundation/GBigEndian.h"
 #include "foundation/GBuffer.h"
 
 class GFFontImp;
@@ -10,8 +11,8 @@ class GInStream;
 
 // The programs of open fonts, in the forms in which PDF embeds them. All streams own what they read from.
 
-inline constexpr uint32_t kGFTableCFF = 0x43464620;   // "CFF "
-inline constexpr uint32_t kGFTableGSUB = 0x47535542;  // "GSUB"
+inline constexpr uint32_t kGFTableCFF = GFourCharacters("CFF ");
+inline constexpr uint32_t kGFTableGSUB = GFourCharacters("GSUB");
 
 std::unique_ptr<GInStream> GFOpenBytes(GBuffer&& bytes);
 

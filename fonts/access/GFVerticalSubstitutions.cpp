@@ -9,12 +9,13 @@
 #include "fonts/access/GFVerticalSubstitutions.h"
 
 #include "fonts/access/GFException.h"
+#include "foundation/GBigEndian.h"
 #include "foundation/GString.h"
 
 namespace {
 
-constexpr uint32_t kVerticalAndRotated = 0x76727432;  // "vrt2"
-constexpr uint32_t kVertical = 0x76657274;            // "vert"
+constexpr uint32_t kVerticalAndRotated = GFourCharacters("vrt2");
+constexpr uint32_t kVertical = GFourCharacters("vert");
 constexpr int32_t kPlainLookup = 1;
 // Fonts have 65,536 glyphs; a few lookups may speak of each.
 constexpr int32_t kMaxSteps = 1'000'000;

@@ -1,6 +1,7 @@
 #include "fonts/formats/GFCMapParser.h"
 
 #include "foundation/GGuards.h"
+#include "foundation/GHexText.h"
 #include "foundation/GInStream.h"
 #include "platform/GFileInStream.h"
 
@@ -65,16 +66,8 @@ constexpr int32_t kMaxTextBytes = 512;
 bool IsSpace(int32_t byte) {
     return byte == ' ' || byte == '\n' || byte == '\r' || byte == '\t' || byte == '\f' || byte == 0;
 }
-bool IsDigit(int32_t byte) {
-    return byte >= '0' && byte <= '9';
-}
 bool EndsWord(int32_t byte) {
     return byte < 0 || IsSpace(byte) || byte == '(' || byte == '<' || byte == '/' || byte == '[' || byte == ']';
-}
-int32_t GetHexDigit(int32_t byte) {
-    if (IsDigit(byte)) return byte - '0';
-    int32_t letter = byte | 0x20;
-    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
 }
 
 }  // namespace
@@ -160,7 +153,7 @@ GFCMapParser::Token GFCMapParser::ScanHexString() {
             if (byte >= 0 && !beginsDictionary) --position_;
             break;
         }
-        int32_t digit = GetHexDigit(byte);
+        int32_t digit = GHexDigit(byte);
         isHex = isHex && digit >= 0 && text_.GetLength() < kMaxTextBytes;
         if (!isHex) continue;
         if (high >= 0) text_.AppendByte(static_cast<uint8_t>(high << 4 | digit));
@@ -189,9 +182,9 @@ GFCMapParser::Token GFCMapParser::ScanWord(int32_t first) {
     } while (!EndsWord(byte));
     if (byte >= 0) --position_;
 
-    if (IsDigit(first)) {
+    if (GIsDigit(first)) {
         int64_t number = 0;
-        for (int32_t i = 0; i < word_.GetLength() && IsDigit(word_[i]); ++i) {
+        for (int32_t i = 0; i < word_.GetLength() && GIsDigit(word_[i]); ++i) {
             number = GToInt32(number * 10 + (word_[i] - '0'));
         }
         number_ = static_cast<int32_t>(number);

@@ -3,6 +3,7 @@
 #include <array>
 #include <string_view>
 
+#include "foundation/GHexText.h"
 #include "foundation/GSignal.h"
 #include "foundation/GString.h"
 #include "foundation/GStringTables.h"
@@ -102,11 +103,6 @@ bool IsOctalDigit(uint8_t c) {
 }
 
 // 255 for what is no digit.
-uint8_t GetHexDigit(uint8_t c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    c |= 32;
-    return c >= 'a' && c <= 'f' ? c - 'a' + 10 : 255;
-}
 
 }  // namespace
 
@@ -232,11 +228,11 @@ GOToken GOSimpleContentLexer::ReadName() {
 // An escape that isn't one stands for itself.
 void GOSimpleContentLexer::ReadNameEscape() {
     const uint8_t first = Peek();
-    const uint8_t high = GetHexDigit(first);
-    if (high == 255) return name_.AppendByte('#');
+    const int high = GHexDigit(first);
+    if (high < 0) return name_.AppendByte('#');
     ++position_;
-    const uint8_t low = GetHexDigit(Peek());
-    if (low == 255) {
+    const int low = GHexDigit(Peek());
+    if (low < 0) {
         name_.AppendByte('#');
         name_.AppendByte(first);
         return;
@@ -319,7 +315,8 @@ GOToken GOSimpleContentLexer::ReadHexString() {
         const uint8_t c = *position_++;
         if (c == '>') break;
         if (c == '\t' || c == '\n' || c == '\r' || c == ' ' || c == 0) continue;
-        const uint8_t digit = GetHexDigit(c);
+        // What is no digit counts as one of four set bits.
+        const uint8_t digit = static_cast<uint8_t>(GHexDigit(c));
         if (high < 0) {
             high = digit;
         } else {

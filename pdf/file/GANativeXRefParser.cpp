@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "foundation/GBigEndian.h"
 #include "foundation/GGuards.h"
 #include "foundation/GInStream.h"
 #include "pdf/file/GADocNativeImp.h"
@@ -41,9 +42,8 @@ class GANativeXRefParser::Entries {
             GWorkBudget::SpendOperations(count / _size);
         }
         for (int32_t i = 0; i < 3; ++i) {
-            uint64_t value = 0;
-            for (int32_t end = _at + _widths[i]; _at < end; ++_at) value = value << 8 | _block[_at];
-            _fields[i] = value;
+            _fields[i] = GReadBigEndian(_block.GetBytes() + _at, _widths[i]);
+            _at += _widths[i];
         }
         return true;
     }

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <limits>
 
+#include "foundation/GHexText.h"
 #include "foundation/GInStream.h"
 
 namespace {
@@ -25,15 +26,6 @@ constexpr std::array<uint8_t, 256> kClasses = MakeClasses();
 bool IsWhite(int c) {
     return c >= 0 && (kClasses[c] & kWhite) != 0;
 }
-bool IsDigit(int c) {
-    return c >= '0' && c <= '9';
-}
-
-int HexDigit(int c) {
-    if (IsDigit(c)) return c - '0';
-    const int lower = c | 0x20;
-    return c >= 0 && lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
 
 constexpr double kPowersOfTen[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
                                    1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
@@ -45,7 +37,7 @@ constexpr int32_t kExactDigits = 15;
 GASyntaxToken GAObjectScanner::Next() {
     SkipSpaceAndComments();
     const int c = _input.Peek();
-    if (IsDigit(c) || c == '+' || c == '-' || c == '.') return ScanNumber();
+    if (GIsDigit(c) || c == '+' || c == '-' || c == '.') return ScanNumber();
     switch (c) {
         case -1:
             return GASyntaxToken::EndOfInput;
@@ -87,7 +79,7 @@ GASyntaxToken GAObjectScanner::ScanNumber() {
     uint64_t value = 0;
     double approximate = 0;
     int32_t digits = 0;
-    for (int c = _input.Peek(); IsDigit(c); c = _input.Peek(), ++digits) {
+    for (int c = _input.Peek(); GIsDigit(c); c = _input.Peek(), ++digits) {
         value = value * 10 + (c - '0');
         approximate = approximate * 10 + (c - '0');
         _input.Advance();
@@ -104,7 +96,7 @@ GASyntaxToken GAObjectScanner::ScanFraction(uint64_t whole, double approximateWh
     uint64_t fraction = 0;
     int32_t places = 0;
     bool hasDigits = wholeDigits > 0;
-    for (int c = _input.Peek(); IsDigit(c); c = _input.Peek()) {
+    for (int c = _input.Peek(); GIsDigit(c); c = _input.Peek()) {
         _input.Advance();
         hasDigits = true;
         if (places == kMostPlaces) continue;
@@ -156,7 +148,7 @@ bool GAObjectScanner::SkipStrayWord() {
 
 bool GAObjectScanner::IsAtDigit() {
     SkipSpaceAndComments();
-    return IsDigit(_input.Peek());
+    return GIsDigit(_input.Peek());
 }
 
 bool GAObjectScanner::TakeStreamKeyword() {
@@ -172,8 +164,8 @@ GASyntaxToken GAObjectScanner::ScanName() {
     while (_input.Peek() != -1) {
         if (!AppendUntil(kWhite | kDelimiter | kNumberSign)) continue;
         if (_input.Peek() != '#') break;
-        const int high = HexDigit(_input.Peek(1));
-        const int low = high < 0 ? -1 : HexDigit(_input.Peek(2));
+        const int high = GHexDigit(_input.Peek(1));
+        const int low = high < 0 ? -1 : GHexDigit(_input.Peek(2));
         _bytes.AppendByte(low < 0 ? '#' : static_cast<uint8_t>(high * 16 + low));
         _input.Advance(low < 0 ? 1 : 3);
     }
@@ -232,7 +224,7 @@ GASyntaxToken GAObjectScanner::ScanHexString() {
     _bytes.SetLength(0);
     int pending = -1;
     for (int c = _input.Peek(); c != -1; c = _input.Peek()) {
-        const int digit = HexDigit(c);
+        const int digit = GHexDigit(c);
         if (digit >= 0) {
             if (pending >= 0) _bytes.AppendByte(static_cast<uint8_t>(pending * 16 + digit));
             pending = pending >= 0 ? -1 : digit;

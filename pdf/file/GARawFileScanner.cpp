@@ -3,15 +3,8 @@
 #include <algorithm>
 
 #include "foundation/GGuards.h"
+#include "foundation/GHexText.h"
 #include "pdf/file/GAPDFFile.h"
-
-namespace {
-
-bool IsDigit(int c) {
-    return c >= '0' && c <= '9';
-}
-
-}  // namespace
 
 GARawFileScanner::GARawFileScanner(GAPDFFile& file) : _window(file), _position(file.CheckHeader()) {}
 
@@ -20,7 +13,7 @@ GARawFileScanner::Event GARawFileScanner::Next() {
         _start = _position;
         const int c = _window.At(_position);
         if (c == -1) return Event::EndOfFile;
-        if (IsDigit(c)) {
+        if (GIsDigit(c)) {
             if (TakeObjectHeader()) return Event::ObjectHeader;
         } else if (c == '/') {
             SkipName();
@@ -84,5 +77,5 @@ int32_t GARawFileScanner::TakeInteger() {
 }
 
 bool GARawFileScanner::IsAtDigit() {
-    return IsDigit(_window.At(_position));
+    return GIsDigit(_window.At(_position));
 }

@@ -7,6 +7,7 @@
 
 #include "filters/GFilterOutput.h"
 #include "filters/GJPXParser.h"
+#include "foundation/GBigEndian.h"
 #include "foundation/GException.h"
 #include "foundation/GGuards.h"
 #include "pdf/objects/GOpenJPEG.h"
@@ -186,9 +187,7 @@ GANativeJPXDecodeStream::GANativeJPXDecodeStream(GStreamSource source) {
     // What the boxes claim doesn't matter to the decoder. The sizes stand behind the marker, its length and a profile:
     // right, bottom, left and top edge, the tiles' size and place, the number of components and the first one's depth.
     const auto number = [this](int32_t place, int32_t size) {
-        uint32_t value = 0;
-        for (int32_t i = place; i < place + size; ++i) value = value << 8 | (*codeStream_)[i];
-        return value;
+        return static_cast<uint32_t>(GReadBigEndian(codeStream_->GetBytes() + place, size));
     };
     if (codeStream_->GetLength() < 43) throw GSimpleException(kErrorInvalidData);
     header_->width = number(8, 4) - number(16, 4);

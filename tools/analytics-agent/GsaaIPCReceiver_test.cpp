@@ -33,15 +33,7 @@ class RecordingClient : public GsaClient {
 
 class GsaaIPCReceiverTest : public TestFolder {
   protected:
-    std::string Receive(int32_t id, const std::string& text = "") {
-        std::string digits;
-        for (const char c : text) {
-            char pair[3];
-            snprintf(pair, sizeof pair, "%02x", GProtectByte(static_cast<uint8_t>(c)));
-            digits += pair;
-        }
-        return ReceiveRaw(id, digits);
-    }
+    std::string Receive(int32_t id, const std::string& text = "") { return ReceiveRaw(id, GProtectText(text)); }
     std::string ReceiveRaw(int32_t id, const std::string& payload) {
         calls_.clear();
         receiver_->Receive(*GMakeShared<GIPCMessage>(1, id, GBuffer(payload)));

@@ -34,7 +34,7 @@ std::pair<int, int> GetSizeOfJPEG(const std::string& bytes) {
 }  // namespace
 
 TEST_F(TestPreview, ArgumentsThatAreNotTwoPathsAreRefused) {
-    const std::string path = Protect(Write("a.pdf", MakePage()));
+    const std::string path = GProtectText(Write("a.pdf", MakePage()));
     const struct {
         std::vector<std::string> arguments;
         const char* line;

@@ -57,16 +57,6 @@ class TestPreview : public testing::Test {
         return names;
     }
 
-    static std::string Protect(const std::string& text) {
-        std::string result;
-        for (const char byte : text) {
-            char digits[3];
-            std::snprintf(digits, sizeof digits, "%02x", GProtectByte(static_cast<uint8_t>(byte)));
-            result += digits;
-        }
-        return result;
-    }
-
     Result Start(const std::vector<std::string>& arguments) const {
         std::FILE* output = std::tmpfile();
         const pid_t process = fork();
@@ -84,7 +74,7 @@ class TestPreview : public testing::Test {
         return result;
     }
     Result Preview(const std::string& input, const std::string& output) const {
-        return Start({Protect(input), Protect(output)});
+        return Start({GProtectText(input), GProtectText(output)});
     }
 
   private:

@@ -18,16 +18,6 @@
 
 namespace {
 
-GBuffer Protected(const std::string& text) {
-    std::string digits;
-    for (const char c : text) {
-        char pair[3];
-        std::snprintf(pair, sizeof pair, "%02x", GProtectByte(static_cast<uint8_t>(c)));
-        digits += pair;
-    }
-    return GBuffer(digits);
-}
-
 std::unique_ptr<GIPCChannel> FindMailbox(int32_t process) {
     while (GProcessInfo::GetGlobal()->IsProcessRunning(process)) {
         if (const int32_t mailbox = GIPCRegistry().FindMailboxID(process)) {
@@ -42,7 +32,7 @@ bool PostAll(int32_t process) {
     const std::unique_ptr<GIPCChannel> mailbox = FindMailbox(process);
     for (std::string line; mailbox && std::getline(std::cin, line);) {
         const size_t space = line.find(' ');
-        const GBuffer payload = Protected(space == line.npos ? "" : line.substr(space + 1));
+        const GBuffer payload(GProtectText(space == line.npos ? "" : line.substr(space + 1)));
         while (!mailbox->PostMessage(getpid(), std::atoi(line.c_str()), payload)) {
             if (!GProcessInfo::GetGlobal()->IsProcessRunning(process)) return false;
             GSleepMilliseconds(5);

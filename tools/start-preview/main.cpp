@@ -8,20 +8,6 @@
 
 #include "foundation/GProtectedText.h"
 
-namespace {
-
-std::string Protected(const std::string& path) {
-    std::string text;
-    for (unsigned char byte : path) {
-        char digits[3];
-        std::snprintf(digits, sizeof digits, "%02x", GProtectByte(byte));
-        text += digits;
-    }
-    return text;
-}
-
-}  // namespace
-
 int main(int argc, char** argv) {
     if (argc != 3) {
         std::fputs("usage: start-preview IN.pdf OUT.jpg\n", stderr);
@@ -29,8 +15,8 @@ int main(int argc, char** argv) {
     }
     namespace fs = std::filesystem;
     const std::string program = fs::read_symlink("/proc/self/exe").replace_filename("pagepreview");
-    const std::string input = Protected(fs::absolute(argv[1]));
-    const std::string output = Protected(fs::absolute(argv[2]));
+    const std::string input = GProtectText(fs::absolute(argv[1]).native());
+    const std::string output = GProtectText(fs::absolute(argv[2]).native());
     execl(program.c_str(), program.c_str(), input.c_str(), output.c_str(), nullptr);
     std::perror(program.c_str());
     return 127;
