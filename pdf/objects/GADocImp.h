@@ -1,11 +1,9 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 
 #include "foundation/GBuffer.h"
 #include "pdf/objects/GAObject.h"
-#include "pdf/objects/GAStandardSecurityHandler.h"
 #include "pdf/objects/GAUndoManager.h"
 
 template <class T>
@@ -123,18 +121,6 @@ class GADocImp {
     virtual void GetRevisions(GArray<int64_t>& ends) = 0;
     virtual int64_t GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) = 0;
 
-    // How the next save encrypts, and that one alone. Null stands for what wasn't set.
-    void SetUserPassword(const GBuffer& password) { _userPassword = password; }
-    void SetOwnerPassword(const GBuffer& password) { _ownerPassword = password; }
-    void SetSecuritySettings(const GADocSecuritySettings& settings) { _securitySettings = settings; }
-    void SetSaveWithoutEncryption(bool plain) { _saveWithoutEncryption = plain; }
-    const GBuffer* GetUserPassword() const { return _userPassword ? &*_userPassword : nullptr; }
-    const GBuffer* GetOwnerPassword() const { return _ownerPassword ? &*_ownerPassword : nullptr; }
-    const GADocSecuritySettings* GetSecuritySettings() const {
-        return _securitySettings ? &*_securitySettings : nullptr;
-    }
-    bool GetSaveWithoutEncryption() const { return _saveWithoutEncryption; }
-
     // A number that the document keeps for its users.
     virtual int32_t GetTag() const = 0;
     virtual void SetTag(int32_t tag) = 0;
@@ -144,8 +130,4 @@ class GADocImp {
 
   private:
     GAUndoManager _undoManager;
-    std::optional<GBuffer> _userPassword;
-    std::optional<GBuffer> _ownerPassword;
-    std::optional<GADocSecuritySettings> _securitySettings;
-    bool _saveWithoutEncryption = false;
 };
