@@ -120,7 +120,7 @@ GAXRefRepair& GADocNativeImp::GetRepair() {
 }
 
 int64_t GADocNativeImp::GetLastXRefOffset() const {
-    return _repair ? 0 : _file->FindStartXRef(_file->GetSize());
+    return _hasSoundXRef ? _file->FindStartXRef(_file->GetSize()) : 0;
 }
 
 void GADocNativeImp::Close() {

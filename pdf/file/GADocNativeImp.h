@@ -6,7 +6,6 @@
 #include "foundation/GBuffer.h"
 #include "pdf/objects/GADocImp.h"
 #include "pdf/objects/GADocMessages.h"
-#include "pdf/objects/GADocSaveParams.h"
 #include "pdf/objects/GAObjectNativeImp.h"
 #include "platform/GPathName.h"
 
@@ -48,7 +47,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     const GSharedObject<GADocLink>& GetLink() const { return _link.link; }
     // The result of scanning the file, made on first need.
     GAXRefRepair& GetRepair();
-    // The newest cross-reference section, counted from the header; 0 when the file had to be scanned.
+    // The newest cross-reference section, counted from the header; 0 when it doesn't lead to the document.
     int64_t GetLastXRefOffset() const;
 
     bool GetHeaderVersion(int32_t& major, int32_t& minor) override;
@@ -81,15 +80,6 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     bool Authenticate(const GBuffer& password) override;
     void EncryptString(GBuffer& bytes, int32_t number, int32_t generation) override;
     bool DecryptString(GBuffer& bytes, int32_t number, int32_t generation) override;
-
-    void SetUserPassword(const GBuffer& password) override { _nextSecurity.userPassword = password; }
-    void SetOwnerPassword(const GBuffer& password) override { _nextSecurity.ownerPassword = password; }
-    const GBuffer* GetUserPassword() const override { return GetIfSet(_nextSecurity.userPassword); }
-    const GBuffer* GetOwnerPassword() const override { return GetIfSet(_nextSecurity.ownerPassword); }
-    void SetSecuritySettings(const GADocSecuritySettings& settings) override { _nextSecurity.settings = settings; }
-    const GADocSecuritySettings* GetSecuritySettings() const override { return GetIfSet(_nextSecurity.settings); }
-    void SetSaveWithoutEncryption(bool without) override { _nextSecurity.withoutEncryption = without; }
-    bool GetSaveWithoutEncryption() const override { return _nextSecurity.withoutEncryption; }
 
     int64_t GetObjectOffset(int32_t number, int32_t generation) override;
     void GetRevisions(GArray<int64_t>& ends) override;
@@ -134,11 +124,6 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
         GSharedObject<GADocLink> link;
     };
 
-    template <class T>
-    static const T* GetIfSet(const std::optional<T>& value) {
-        return value ? &*value : nullptr;
-    }
-
     void LoadFile();
     // Null when the file's cross-reference is damaged.
     std::unique_ptr<GAXRefOriginal> ReadXRef();
@@ -156,7 +141,6 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     void CopyAndAppend(const GPathName& target, GInStream& section);
     void AppendToOwnFile(GInStream& section);
     bool CanAppendTo(const GPathName& target) const;
-    void WriteHeaderVersion(const GPathName& target);
     void ReloadAfterSave(const GPathName& target);
     void Send(GADocSignal signal);
 
@@ -175,7 +159,6 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     Version _version;
     Version _storedVersion;
     int32_t _tag = 0;
-    GASaveSecurity _nextSecurity;
 
     std::unique_ptr<GANativePDFFile> _file;
     std::unique_ptr<GAXRefRepair> _repair;

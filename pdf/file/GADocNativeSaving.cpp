@@ -9,7 +9,6 @@
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/GANativePDFFile.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAHeaderVersion.h"
 #include "pdf/objects/GAObjectCacheRegistry.h"
 #include "pdf/objects/GAValues.h"
 #include "platform/GCopyStream.h"
@@ -29,14 +28,13 @@ void GADocNativeImp::Save(const GADocSaveParams& params) {
     CheckTarget(target, params.IsIncremental());
     RenewID();
     GADocSaveParams work = params;
-    work.security.FillFrom(_nextSecurity);
+    work.security.FillFrom(GetNextSecurity());
     const GADoc self(*this);
     GSignal<GADocWillSaveMessage>::Get(GASignalWillSave).Send({self, &work});
     Send(GASignalReleaseCaches);
     try {
         if (work.IsIncremental() && CanAppendTo(target)) {
             SaveIncremental(target, work);
-            WriteHeaderVersion(target);
         } else {
             SaveFull(target, work);
         }
@@ -45,7 +43,7 @@ void GADocNativeImp::Save(const GADocSaveParams& params) {
         if (GAObjectCacheRegistry* const registry = GAObjectCacheRegistry::Get()) registry->SetValidity(self, true);
         throw;
     }
-    _nextSecurity = GASaveSecurity();
+    ForgetNextSecurity();
     ReloadAfterSave(params.target.IsEmpty() ? _path : params.target);
     GSignal<GADocDidSaveMessage>::Get(GASignalDidSave).Send({self});
 }
@@ -91,7 +89,7 @@ void GADocNativeImp::SaveFull(const GPathName& target, const GADocSaveParams& pa
         writer.SaveDocument(file.GetOutStream(), 0);
     }
     file.Replace(target);
-    if (writer.GetNewPassword()) _password = *writer.GetNewPassword();
+    if (writer.GetNewPassword()) SetPassword(*writer.GetNewPassword());
 }
 
 // Where the file on disk isn't the one that was read, or its cross-reference is beyond use, there is nothing to append
@@ -106,7 +104,7 @@ void GADocNativeImp::SaveIncremental(const GPathName& target, const GADocSavePar
     GTemporaryFile section(GSpecialFolder(kFolderTemporary));
     {
         const GProgressStep step(0.9);
-        GADocWriter writer(*this, params, _file->FindStartXRef(oldLength));
+        GADocWriter writer(*this, params, GetLastXRefOffset());
         writer.SaveDocument(section.GetOutStream(), oldLength - _file->CheckHeader());
     }
     const std::unique_ptr<GInStream> data = section.NewInStream();
@@ -141,29 +139,18 @@ void GADocNativeImp::AppendToOwnFile(GInStream& section) {
     }
 }
 
-// Versions from 1.4 on stand in the catalog; a lower one is written over the old header.
-void GADocNativeImp::WriteHeaderVersion(const GPathName& target) {
-    if (_version.major == 0 || _version >= Version{1, 4} || ReadVersion() == _version) return;
-    GAHeaderVersion header;
-    if (!header.Find(*std::make_unique<GFileInStream>(target))) throw GASimpleException(1000115);
-    GBuffer text;
-    GAFormatVersion(_version.major, _version.minor, header.length, text);
-    GFileOutStream out(target, false);
-    out.Seek(header.offset);
-    out.Write(text);
-}
-
 void GADocNativeImp::ReloadAfterSave(const GPathName& target) {
     Reset();
     // The new file may give other objects the numbers that old values refer to.
     _link.Renew(*this);
     AttachToDoc(GetLink());
     _path = target;
-    _modified = false;
     try {
         LoadFile();
     } catch (...) {
         Unload();
         throw;
     }
+    WriteHeaderVersion();
+    _modified = false;
 }

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/GBuffer.h"
+#include "pdf/objects/GADocSaveParams.h"
 #include "pdf/objects/GAObject.h"
 #include "pdf/objects/GAUndoManager.h"
 
@@ -12,8 +12,6 @@ class GAObjectFactory;
 class GAPDFFile;
 class GFileType;
 class GPathName;
-struct GADocSaveParams;
-struct GADocSecuritySettings;
 
 // Codes of GADocImp::GetEncryptionMethod.
 enum class GAEncryptionMethod : int32_t {
@@ -106,20 +104,21 @@ class GADocImp {
     virtual void EncryptString(GBuffer& bytes, int32_t number, int32_t generation) = 0;
     virtual bool DecryptString(GBuffer& bytes, int32_t number, int32_t generation) = 0;
 
-    // How the next save encrypts; what its parameters say comes first. Null for what wasn't set.
-    virtual void SetUserPassword(const GBuffer& password) = 0;
-    virtual void SetOwnerPassword(const GBuffer& password) = 0;
-    virtual const GBuffer* GetUserPassword() const = 0;
-    virtual const GBuffer* GetOwnerPassword() const = 0;
-    virtual void SetSecuritySettings(const GADocSecuritySettings& settings) = 0;
-    virtual const GADocSecuritySettings* GetSecuritySettings() const = 0;
-    virtual void SetSaveWithoutEncryption(bool without) = 0;
-    virtual bool GetSaveWithoutEncryption() const = 0;
-
     virtual int64_t GetObjectOffset(int32_t number, int32_t generation) = 0;
     // The offsets at which the file's revisions end, ascending.
     virtual void GetRevisions(GArray<int64_t>& ends) = 0;
     virtual int64_t GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) = 0;
+
+    // How the next save encrypts, and that one alone; what its parameters say comes first. Null stands for what wasn't
+    // set.
+    void SetUserPassword(const GBuffer& password) { _nextSecurity.userPassword = password; }
+    void SetOwnerPassword(const GBuffer& password) { _nextSecurity.ownerPassword = password; }
+    void SetSecuritySettings(const GADocSecuritySettings& settings) { _nextSecurity.settings = settings; }
+    void SetSaveWithoutEncryption(bool plain) { _nextSecurity.withoutEncryption = plain; }
+    const GBuffer* GetUserPassword() const { return GetIfSet(_nextSecurity.userPassword); }
+    const GBuffer* GetOwnerPassword() const { return GetIfSet(_nextSecurity.ownerPassword); }
+    const GADocSecuritySettings* GetSecuritySettings() const { return GetIfSet(_nextSecurity.settings); }
+    bool GetSaveWithoutEncryption() const { return _nextSecurity.withoutEncryption; }
 
     // A number that the document keeps for its users.
     virtual int32_t GetTag() const = 0;
@@ -128,6 +127,16 @@ class GADocImp {
     // The document as a PDF value; lent.
     virtual GAObjectImp* AsObject() = 0;
 
+  protected:
+    const GASaveSecurity& GetNextSecurity() const { return _nextSecurity; }
+    void ForgetNextSecurity() { _nextSecurity = GASaveSecurity(); }
+
   private:
+    template <class T>
+    static const T* GetIfSet(const std::optional<T>& value) {
+        return value ? &*value : nullptr;
+    }
+
     GAUndoManager _undoManager;
+    GASaveSecurity _nextSecurity;
 };
