@@ -67,6 +67,7 @@ void GOResourceManager::SetOwnedParent(std::unique_ptr<GOResourceManager> parent
 void GOResourceManager::SetParentPointer(GOResourceManager* parent) {
     if (parent_) {
         parent_->children_.erase(this);
+        if (auto uses = parent_->childUses_.extract(this)) parent_->childUses_[nullptr].merge(uses.mapped());
     }
     parent_ = parent;
     if (parent_) parent_->children_.insert(this);
@@ -89,7 +90,9 @@ GAObject GOResourceManager::Find(CategoryIndex index, const GBuffer& name) {
         return entry;
     }
     if (!parent_) throw GOSimpleException(category.missing);
-    return parent_->Find(index, name);
+    const GAObject found = parent_->Find(index, name);
+    parent_->NoteChildUse(*this, name);
+    return found;
 }
 
 GOExtGStateResource* GOResourceManager::GetExtGState(const GBuffer& name) {
@@ -132,6 +135,7 @@ GOColorSpaceResource* GOResourceManager::GetColorSpace(const GBuffer& name, bool
         if (parent_ && searchParents) {
             GOColorSpaceResource* space = parent_->GetColorSpace(name, required, true);
             if (!space) patternSpace_ = parent_->patternSpace_;
+            parent_->NoteChildUse(*this, name);
             return space;
         }
         if (required) throw GOSimpleException(kGOColorSpaceMissing);
@@ -251,8 +255,10 @@ GADict GOResourceManager::EnsureCategoryDict(CategoryIndex index) {
 }
 
 GBuffer GOResourceManager::GetResourceName(GOResource& resource) {
+    const GBuffer& name = GetOrAddName(resource);
+    usedNames_.insert(name);
     GBuffer escaped;
-    GAName::Escape(GetOrAddName(resource), escaped);
+    GAName::Escape(name, escaped);
     return escaped;
 }
 

@@ -75,6 +75,15 @@ class GOResourceManager {
     // A new graphics state without entries, for the caller to fill and then to name.
     GOExtGStateResource* CreateExtGState();
 
+    // Between these two a content is written. Then the dictionary keeps only what the content named, what contents
+    // without resources of their own found here, and the default colour spaces. The dictionary and its categories are
+    // replaced, since other contents may share the old ones.
+    void BeginGeneration();
+    // Failures of the object layer end it: then the dictionary holds more than it needs.
+    void WriteResources();
+    // For a dictionary that several contents share: writing one of them only adds.
+    void SetKeepExistingEntries(bool keep) { keepExistingEntries_ = keep; }
+
     GADoc GetDocument() const { return doc_; }
     const GADict& GetResourcesDict() const { return resources_; }
     void SetResourcesDict(const GADict& resources);
@@ -101,6 +110,13 @@ class GOResourceManager {
     // The null object when this dictionary has no such entry.
     GAObject GetEntry(CategoryIndex index, const GBuffer& name) const;
     GAObject Find(CategoryIndex index, const GBuffer& name);
+    void NoteChildUse(const GOResourceManager& child, const GBuffer& name);
+    void MakeResourcesDictDirect();
+    void PurgeCaches();
+    void ForgetName(const GAObject& object, const GBuffer& name);
+    void DropUnusedEntries();
+    bool IsUsed(CategoryIndex index, const GBuffer& name) const;
+    void CompleteProcedureSet();
     const GBuffer& GetOrAddName(GOResource& resource);
     const GBuffer& AddResource(GOResource& resource, CategoryIndex index);
     GADict EnsureCategoryDict(CategoryIndex index);
@@ -114,9 +130,14 @@ class GOResourceManager {
     // Of what was looked up or added here.
     std::unordered_map<GAObject, GBuffer, GAObjectIdentityHash> objectNames_;
     std::array<int32_t, kCategoryCount> nameCounters_{};
+    using Names = std::unordered_set<GBuffer, NameHash>;
+    Names usedNames_;  // since the last generation began
+    // By those who looked here; what is left of managers that are gone stands under null.
+    std::unordered_map<const GOResourceManager*, Names> childUses_;
     GADict resources_;
     GADoc doc_;
     bool changed_ = false;
+    bool keepExistingEntries_ = false;
     GOResourceManager* parent_ = nullptr;
     std::unique_ptr<GOResourceManager> ownedParent_;
     std::unordered_set<GOResourceManager*> children_;
