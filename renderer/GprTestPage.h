@@ -10,10 +10,10 @@
 #include "renderer/GprRenderedImage.h"
 #include "visitors/GOVSelect.h"
 
-// The first page of a document, 100 x 100 units, painted on white: red, green and blue of each pixel, from 0 to 1.
-inline std::vector<double> GprPaintTestPage(GTestDocument& document, int32_t width, int32_t height) {
-    const GSharedObject<GOPage> page = document->GetPage(0);
-    GOProcessingScope documentScope(*document);
+// A page, 100 x 100 units, painted on white: red, green and blue of each pixel, from 0 to 1.
+inline std::vector<double> GprPaintPage(GODocument& document, const GSharedObject<GOPage>& page, int32_t width,
+                                        int32_t height) {
+    GOProcessingScope documentScope(document);
     GOProcessingScope pageScope(*page);
     GOVSelectOperator selector(GOVSelectOperator::kSelectAll);
     page->Accept(selector);
@@ -23,4 +23,8 @@ inline std::vector<double> GprPaintTestPage(GTestDocument& document, int32_t wid
     std::vector<double> samples;
     image.ReadSamples(0, image.GetPixelCount(), samples);
     return samples;
+}
+
+inline std::vector<double> GprPaintTestPage(GTestDocument& document, int32_t width, int32_t height) {
+    return GprPaintPage(*document, document->GetPage(0), width, height);
 }

@@ -2,10 +2,13 @@
 
 #include "foundation/GBuffer.h"
 #include "model/content/GOContentParser.h"
+#include "model/content/GOContentStream.h"
 #include "model/content/GOGraphicsState.h"
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOProcessingStrategy.h"
+#include "model/document/GODocument.h"
 #include "model/document/GOException.h"
+#include "model/document/GOObjectFactory.h"
 #include "model/document/GOResourceManager.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
@@ -67,6 +70,10 @@ void GOTilingColorSpace::Accept(GOVisitor& visitor) {
     // What was parsed before a failure is visited all the same.
     GOGuardVisit(visitor, [&] { GetContent(); });
     if (content_) GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
+    GOGuardVisit(visitor, [&] {
+        const GSharedObject<GOColorSpaceResource> written = WriteContent(true);
+        if (written) visitor.GetProcessingStrategy().RecordReplacement(*this, *written, false);
+    });
 }
 
 // A pattern may paint with itself: what it paints has to go before it can.
@@ -126,6 +133,20 @@ GOContent* GOTilingColorSpace::GetContent() {
         parsed_ = true;
     }
     return content_.get();
+}
+
+GSharedObject<GOColorSpaceResource> GOTilingColorSpace::WriteContent(bool compress) {
+    if (!content_ || !content_->IsChanged() || !content_->IsComplete()) return {};
+    const GADoc doc = GetPDFObject().GetDoc();
+    GODocument::CheckPermissions(doc, kGOModify);
+    GOResourceManager resources(doc);
+    // Images without a space of their own count on these.
+    if (GOColorSpaceResource* gray = GetResourceManager()->GetDefaultGray()) resources.SetDefaultGray(gray);
+    if (GOColorSpaceResource* rgb = GetResourceManager()->GetDefaultRGB()) resources.SetDefaultRGB(rgb);
+    if (GOColorSpaceResource* cmyk = GetResourceManager()->GetDefaultCMYK()) resources.SetDefaultCMYK(cmyk);
+    const GAStream stream = GOWriteContentStream(*content_, resources, GetDict(), compress);
+    content_.reset();
+    return GOObjectFactory::Get()->GetColorSpace(stream);
 }
 
 GOResourceManager* GOTilingColorSpace::GetResourceManager() {

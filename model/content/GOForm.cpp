@@ -6,6 +6,7 @@
 #include "foundation/GDateTime.h"
 #include "foundation/GLimits.h"
 #include "model/content/GOContentParser.h"
+#include "model/content/GOContentStream.h"
 #include "model/content/GOFormContent.h"
 #include "model/content/GOFormResource.h"
 #include "model/content/GOGraphicsState.h"
@@ -16,6 +17,8 @@
 #include "model/content/GOQuadrilateral.h"
 #include "model/content/GOTextState.h"
 #include "model/document/GOCloneStrategy.h"
+#include "model/document/GODocument.h"
+#include "model/document/GOObjectFactory.h"
 #include "model/document/GOPage.h"
 #include "model/document/GOResourceManager.h"
 #include "pdf/objects/GACloneStrategy.h"
@@ -124,6 +127,27 @@ GOResourceManager* GOForm::GetResourceManager() {
     GOPage* page = GOProcessingContext::GetCurrentPage();
     resources_->SetParent(page ? page->GetResourceManager() : nullptr);
     return resources_.get();
+}
+
+bool GOForm::NeedsRegeneration() const {
+    return content_ && content_->IsChanged() && content_->IsComplete();
+}
+
+void GOForm::RegenerateContent(bool compress) {
+    if (!NeedsRegeneration()) return;
+    const GADict form = GetResource()->GetStream().GetDict();
+    const GADoc doc = form.GetDoc();
+    GODocument::CheckPermissions(doc, kGOModify);
+
+    auto resources = std::make_unique<GOResourceManager>(GADict(doc, GAStorage::Direct));
+    resources->SetParent(GetResourceManager()->GetParent());
+    const GAObject oldResources = form.Get(kResources);
+    if (oldResources.GetType() == GAType::Dict) resources->ReadResources(oldResources.ToDict());
+    const GAStream stream = GOWriteContentStream(*content_, *resources, form, compress);
+    StoreResource(GOObjectFactory::Get()->GetXObjectResource(stream));
+    resources_ = std::move(resources);
+    content_->ClearChanged();
+    if (GetFormResource().HasPieceInfo()) TouchLastModified();
 }
 
 void GOForm::NotifyChanged() {

@@ -50,6 +50,12 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     // Hands each object to the visitor as it is parsed, and keeps none.
     void StreamContent(GOVisitor& visitor);
 
+    // Whether the content was changed since it was read. One that couldn't be read to the end never counts as changed.
+    bool NeedsRegeneration() const;
+    // Writes a changed content as a new stream with resources of its own, and turns to that. After a failure all is as
+    // it was.
+    void RegenerateContent(bool compress);
+
     // The graphics state in force where the form is drawn.
     void SetFormGraphicsState(const GOGraphicsState& state);
     // The state its content starts from.

@@ -129,6 +129,14 @@ void GOSoftMaskDict::SetTransferFunction(GOFunction* function) {
     dict_.Put(kTR, function->GetPDFObject());
 }
 
+void GOSoftMaskDict::WriteBack() {
+    if (!content_ || !content_->IsChanged() || !content_->IsComplete() || content_->GetCount() != 1) return;
+    if (!content_->GetAt(0)->IsKindOf(GOType::Form)) return;
+    GOForm& form = static_cast<GOForm&>(*content_->GetAt(0));
+    form.RegenerateContent(true);
+    SetGroup(GSharedObject<GOXObjectResource>(form.GetResource()).Get());
+}
+
 void GOSoftMaskDict::SetGraphicsState(const GOGraphicsState& state) {
     state_ = state;
     state_.SetMatrix(GMatrix());

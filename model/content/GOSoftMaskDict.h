@@ -70,6 +70,9 @@ class GOSoftMaskDict : public GRefCount, public GFastAllocatable, public GOConta
 
     GADict GetDict() const { return dict_; }
 
+    // Turns to a new group when the content of the present one was changed.
+    void WriteBack();
+
   private:
     // Null when the group is no form.
     GOFormResource* FindForm();

@@ -167,8 +167,8 @@ void GODocument::Accept(GOVisitor& visitor) {
     GOGuardVisit(visitor, [&] { visitor.BeginDocument(*this); });
 }
 
-void GODocument::CheckPermissions(int32_t asked) const {
-    const int32_t permissions = doc_.GetPermissions();
+void GODocument::CheckPermissions(const GADoc& doc, int32_t asked) {
+    const int32_t permissions = doc.GetPermissions();
     if (permissions & kGOAllPermissions || (permissions & asked) == asked) return;
     throw GOSimpleException(asked & kGOAnnotate ? kGOAnnotatingForbidden : kGOModifyingForbidden);
 }

@@ -101,7 +101,8 @@ class GODocument : public GOObject {
     void Redo(int32_t step);
 
     // Throws 1122100 or 1122101 unless the document permits all of what is asked, a sum of GOPermission.
-    void CheckPermissions(int32_t asked) const;
+    void CheckPermissions(int32_t asked) const { CheckPermissions(doc_, asked); }
+    static void CheckPermissions(const GADoc& doc, int32_t asked);
 
   private:
     class Listener;

@@ -112,6 +112,8 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     // change of the document: it can't be undone, and doesn't ask for a save.
     void SetAltCropBox(const GRect& rect);
     void RestoreCropBox();
+    // Shows other viewers this content. The page keeps the one it had, as this object does.
+    void WriteBack(GOContent& content);
     // Takes back contents that were written for other viewers.
     void RestoreContents();
 
@@ -127,6 +129,7 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     GADict GetViewModeDict() const;
     GADict GetOrCreateViewModeDict();
     void RemoveEmptyViewModeDict();
+    void SaveOriginalContents();
     GAObject GetViewModeEntry(const char* mode, const char* key) const;
     GRect ReadBox(GOBox box) const;
     GADict GetGroupDict() const;

@@ -1,12 +1,19 @@
 #include <unordered_set>
 
+#include "foundation/GArray.h"
 #include "foundation/GException.h"
+#include "foundation/GProgress.h"
+#include "model/content/GOContentGenerator.h"
+#include "model/content/GOContentStream.h"
+#include "model/content/GOProcessingContext.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectImpFactory.h"
 #include "model/document/GOPage.h"
 #include "model/document/GOPageImp.h"
+#include "model/document/GOResourceManager.h"
 #include "model/interactive/GOAnnotation.h"
 #include "pdf/objects/GACloneStrategy.h"
+#include "pdf/objects/GAFilterImps.h"
 #include "pdf/objects/GAUndoManager.h"
 #include "pdf/objects/GAValues.h"
 
@@ -179,6 +186,48 @@ void GOPage::RestoreCropBox() {
         modes.Remove(mark);
     }
     RemoveEmptyViewModeDict();
+}
+
+// Only those of before the first time are the page's own.
+void GOPage::SaveOriginalContents() {
+    const GADict modes = GetOrCreateViewModeDict();
+    const GNameKey mark("UsingAltContents");
+    const bool isSaved = modes.Has(mark);
+    for (const GNameKey& key : {GNameKey("Contents"), GNameKey("Resources")}) {
+        if (!dict_.Has(key)) continue;
+        const GAObject own = dict_.Get(key);
+        dict_.Remove(key);
+        if (!isSaved) modes.Put(key, own);
+    }
+    modes.Put(mark, GABool(dict_.GetDoc(), true, GAStorage::Direct));
+}
+
+// Forms and fonts without resources of their own go on looking for names in the page's, so that these all stay then.
+void GOPage::WriteBack(GOContent& content) {
+    if (!content.IsComplete()) return;
+    const GADoc doc = dict_.GetDoc();
+    const UnnoticedEdit edit(doc);
+    const GOProcessingScope documentScope(document_);
+    const GOProcessingScope pageScope(*this);
+    const GProgressStep step(0);
+
+    GOResourceManager resources(GADict(doc, GAStorage::Direct));
+    resources.SetParent(GetResourceManager()->GetParent());
+    const GADict own = GetResourceManager()->EnsureResourcesDict();
+    resources.ReadResources(own);
+    resources.SetKeepExistingEntries(GOAreResourcesBorrowed(own));
+    GBuffer data;
+    {
+        GOContentGenerator generator(data, resources);
+        content.Accept(generator);
+    }
+    SaveOriginalContents();
+    if (!data.IsEmpty()) {
+        const GArray<GAFilter> filters{GAFlateFilterImp::Create(1, 1, 1, 8)};
+        dict_.Put(GNameKey("Contents"), GAStream(doc, GADict(doc, GAStorage::Direct), data, filters, false));
+    }
+    dict_.Put(GNameKey("Resources"), resources.EnsureResourcesDict());
+    resources.ClearChanged();
 }
 
 void GOPage::RestoreContents() {

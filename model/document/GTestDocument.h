@@ -7,6 +7,7 @@
 #include "model/document/GOModel.h"
 #include "model/document/GOPage.h"
 #include "pdf/file/GTestPdf.h"
+#include "pdf/objects/GACloneStrategy.h"
 #include "visitors/GOVPrintTree.h"
 
 // A started object model for as long as a test runs.
@@ -33,6 +34,15 @@ inline std::string GPrintPage(GODocument& document, int32_t index = 0) {
     GOVPrintTree printer(tree);
     document.GetPage(index)->Accept(printer);
     return tree;
+}
+
+// The first page as other viewers see it after its content was written back.
+inline GSharedObject<GOPage> GGetWrittenPage(GODocument& document) {
+    GAObject dict = document.GetPage(0)->GetPageDict();
+    GAShallowCloneStrategy sharing;
+    dict.Clone(sharing, document.GetGADoc());
+    dict.ToDict().Remove(GNameKey("TQVM:ViewModeSupport"));
+    return GSharedObject<GOPage>(new GOPage(document, dict.ToDict(), 0));
 }
 
 // A document of one page. The resources are the entries of their dictionary; further objects begin with number 10.
