@@ -4,9 +4,15 @@
 #include <array>
 #include <string_view>
 
+#include "colour/spaces/GOColorConversion.h"
 #include "colour/spaces/GOColorSpaceResource.h"
+#include "colour/spaces/GOColorValue.h"
+#include "foundation/GException.h"
+#include "foundation/GGuards.h"
 #include "model/content/GOLineState.h"
 #include "model/content/GOPath.h"
+#include "model/document/GOExceptionHandler.h"
+#include "model/document/GOObjectFactory.h"
 #include "renderer/GprBlendTarget.h"
 #include "renderer/GprColorantMap.h"
 #include "renderer/GprObjectBlender.h"
@@ -39,6 +45,21 @@ constexpr double kThinnestLine = 0.25;
 
 GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
     return GSharedObject<GOColorSpaceResource>(color.GetColorSpace());
+}
+
+// A colour that can't be worked out, because its tint transform or palette is damaged, is a gray as dark as there is
+// ink: text stays readable, and the page goes on.
+GprPaintColor ConvertColor(const GOColor& color, const GprPaintSettings& settings, const GprColorContext& context) try {
+    return context.ConvertPaintColor(*color.GetValue(), ColorSpaceOf(color), false, settings);
+} catch (const GException& failure) {
+    if (GOIsMissingProfile(failure) || GWorkBudget::IsSpent()) throw;
+    GODefaultExHandler().HandleCurrent();
+    GArray<double> tints;
+    if (color.GetColorSpace()->GetType() != GOColorSpaceType::Indexed) color.GetValue()->GetComponents(tints);
+    const double tint = tints.IsEmpty() ? 1 : *std::max_element(tints.begin(), tints.end());
+    const GOColorNValue light(GArray<double>{tint > 0 ? 1 - std::min(tint, 1.0) : 1});
+    const GSharedObject<GOColorSpaceResource> gray(GOObjectFactory::Get()->GetDeviceGray());
+    return context.ConvertPaintColor(light, gray, false, settings);
 }
 
 }  // namespace
@@ -173,8 +194,7 @@ void GprObjectBlender::PaintUniformColor(const GprScanlines& mask, const GOColor
                                          const GprPaintSettings& settings, const Composition& how,
                                          const GprOverprintSelection& selection, GprRaster& target) {
     if (!color.GetValue()) return;
-    const GprPaintColor paint =
-        target.GetColorContext().ConvertPaintColor(*color.GetValue(), ColorSpaceOf(color), false, settings);
+    const GprPaintColor paint = ConvertColor(color, settings, target.GetColorContext());
     GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), target);
     blend.GetRaster().CompositeColorThroughMask(mask, paint, how.params, blend.GetMode(), selection);
     blend.Finish();

@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr int32_t kNoGrayProfile = 1121011, kNoRGBProfile = 1121012, kNoCMYKProfile = 1121013, kNoLabProfile = 1121014;
+
 // Conversions by way of XYZ are made for paths, with the content's own intent.
 constexpr int32_t kPathKind = 1;
 constexpr int32_t kOwnIntent = 0;
@@ -110,8 +112,6 @@ bool ConvertByXYZ(GCConversionInfo& conversion, const GCObjectInfo& colorSide) {
 }  // namespace
 
 void GOThrowMissingProfile(GCSpaceKind kind) {
-    constexpr int32_t kNoGrayProfile = 1121011, kNoRGBProfile = 1121012, kNoCMYKProfile = 1121013,
-                      kNoLabProfile = 1121014;
     switch (kind) {
         case GCSpaceKind::Gray:
             throw GOSimpleException(kNoGrayProfile);
@@ -124,6 +124,10 @@ void GOThrowMissingProfile(GCSpaceKind kind) {
         default:
             throw GOSimpleException(kGOWrongSpaceArgument);
     }
+}
+
+bool GOIsMissingProfile(const GException& failure) {
+    return failure.GetCode() >= kNoGrayProfile && failure.GetCode() <= kNoLabProfile;
 }
 
 std::unique_ptr<GCColorSpace> GOCreateGCColorSpace(const GOColorSpaceResource* space) {

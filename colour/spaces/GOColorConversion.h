@@ -9,6 +9,7 @@
 
 class GCConversionInfo;
 class GCConversionKey;
+class GException;
 class GFunction;
 class GOFunction;
 
@@ -50,3 +51,5 @@ std::unique_ptr<GOColorNValue> GOConvertXYZToColor(const GOColorValue& xyz, GOCo
 bool GOConvertColorToXYZ(const GOColor& color, GOColorNValue& xyz);
 
 [[noreturn]] void GOThrowMissingProfile(GCSpaceKind kind);
+// A fault of the installation, not of a document.
+bool GOIsMissingProfile(const GException& failure);
