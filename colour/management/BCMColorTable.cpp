@@ -26,23 +26,27 @@ struct Layout {
 
 using Point = BCMColorTable::Point;
 
-// From the point below the colour to the one above it, along the edge of the largest fraction first.
-Point InTetrahedron(const Point* point, const int32_t* steps, const float* fractions) {
-    int32_t a = 0, b = 1, c = 2;
-    if (fractions[a] < fractions[b]) std::swap(a, b);
-    if (fractions[b] < fractions[c]) std::swap(b, c);
-    if (fractions[a] < fractions[b]) std::swap(a, b);
-    const Point& first = point[0];
-    const Point& second = point[steps[a]];
-    const Point& third = point[steps[a] + steps[b]];
-    const Point& last = point[steps[a] + steps[b] + steps[c]];
-    Point result;
-    for (size_t j = 0; j < 4; ++j) {
-        result[j] = first[j] + (second[j] - first[j]) * fractions[a] + (third[j] - second[j]) * fractions[b] +
-                    (last[j] - third[j]) * fractions[c];
+// The way through the grid from the point below a colour to the one above it, along the edge of the largest fraction
+// first, and how much of the colour lies at each of its four points.
+class Tetrahedron {
+  public:
+    Tetrahedron(const int32_t* steps, const float* fractions) {
+        int32_t a = 0, b = 1, c = 2;
+        if (fractions[a] < fractions[b]) std::swap(a, b);
+        if (fractions[b] < fractions[c]) std::swap(b, c);
+        if (fractions[a] < fractions[b]) std::swap(a, b);
+        second_ = steps[a], third_ = second_ + steps[b], last_ = third_ + steps[c];
+        weights_ = Point{1 - fractions[a], fractions[a] - fractions[b], fractions[b] - fractions[c], fractions[c]};
     }
-    return result;
-}
+    Point Mix(const Point* first) const {
+        return first[0] * weights_[0] + first[second_] * weights_[1] + first[third_] * weights_[2] +
+               first[last_] * weights_[3];
+    }
+
+  private:
+    int32_t second_, third_, last_;
+    Point weights_;
+};
 
 // The matrix before the tables is for colours in XYZ; others have the identity.
 bool HasMatrix(BCMTag tag) {
@@ -85,7 +89,7 @@ BCMColorTable::BCMColorTable(BCMTag tag)
     readCurves(inputCurves_, inputs_, layout.inputEntries);
     int32_t stride = 1;
     for (size_t i = inputs_; i-- > 0; stride *= last_ + 1) strides_[i] = stride;
-    grid_.assign(layout.points, {});
+    grid_.assign(layout.points, Point{});
     for (Point& point : grid_) {
         for (size_t j = 0; j < outputs_; ++j) point[j] = static_cast<float>(next()) / 65535;
     }
@@ -103,14 +107,10 @@ BCMColorTable::Point BCMColorTable::Evaluate(const float* values) const {
         steps[i] = below < last_ ? strides_[i] : 0;
         point += below * strides_[i];
     }
-    Point result;
-    if (inputs_ == 3) {
-        result = InTetrahedron(point, steps, fractions);
-    } else {
-        result = InTetrahedron(point, steps + 1, fractions + 1);
-        const Point next = InTetrahedron(point + steps[0], steps + 1, fractions + 1);
-        for (size_t j = 0; j < 4; ++j) result[j] += (next[j] - result[j]) * fractions[0];
-    }
-    for (size_t j = 0; j < outputs_; ++j) result[j] = outputCurves_[j].At(std::min(result[j], 1.0f));
-    return result;
+    const bool isInk = inputs_ == 4;
+    const Tetrahedron tetrahedron(steps + isInk, fractions + isInk);
+    Point result = tetrahedron.Mix(point);
+    if (isInk) result += (tetrahedron.Mix(point + steps[0]) - result) * fractions[0];
+    const auto curved = [&](size_t j) { return outputCurves_[j].At(std::min(result[j], 1.0f)); };
+    return Point{curved(0), curved(1), curved(2), outputs_ > 3 ? curved(3) : 0};
 }

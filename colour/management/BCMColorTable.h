@@ -22,7 +22,7 @@ class BCMColorTable {
     // Whether samples have 16 bits, which gives Lab another scale.
     bool IsWide() const { return isWide_; }
     // Values from 0 to 1; of the result, the first `outputs` count.
-    using Point = std::array<float, 4>;
+    using Point = float __attribute__((vector_size(16)));
     Point Evaluate(const float* values) const;
 
   private:

@@ -8,7 +8,7 @@
 
 namespace {
 
-using XYZ = std::array<float, 3>;
+using XYZ = BCMColorTable::Point;
 
 constexpr XYZ kWhite = {0.9642f, 1, 0.8249f};
 // What version 4 takes for the black of a print.
@@ -47,15 +47,15 @@ bool IsIdentity(BCMTag tag) {
 }
 
 XYZ LabToXYZ(float l, float a, float b) {
-    const auto cube = [](float f) { return f > 6.0f / 29 ? f * f * f : (f - 4.0f / 29) * (108.0f / 841); };
-    const float f = (l + 16) * (1.0f / 116);
-    return {kWhite[0] * cube(f + a * (1.0f / 500)), cube(f), kWhite[2] * cube(f - b * (1.0f / 200))};
+    const float y = (l + 16) * (1.0f / 116);
+    const XYZ f = {y + a * (1.0f / 500), y, y - b * (1.0f / 200)};
+    return kWhite * (f > 6.0f / 29 ? f * f * f : (f - 4.0f / 29) * (108.0f / 841));
 }
 
 XYZ TableToXYZ(const BCMColorTable& table, bool leadsToLab, const float* color) {
     const BCMColorTable::Point t = table.Evaluate(color);
     constexpr float kXYZ = 65535.0f / 32768, kWideL = 65535 / 652.8f, kWideA = 65535 / 256.0f;
-    if (!leadsToLab) return {t[0] * kXYZ, t[1] * kXYZ, t[2] * kXYZ};
+    if (!leadsToLab) return XYZ{t[0] * kXYZ, t[1] * kXYZ, t[2] * kXYZ};
     if (!table.IsWide()) return LabToXYZ(t[0] * 100, t[1] * 255 - 128, t[2] * 255 - 128);
     return LabToXYZ(t[0] * kWideL, t[1] * kWideA - 128, t[2] * kWideA - 128);
 }
@@ -64,7 +64,7 @@ XYZ TableToXYZ(const BCMColorTable& table, bool leadsToLab, const float* color) 
 XYZ NeutralBlack(const XYZ& color) {
     constexpr float kMiddle = 0.1841865f;  // L is 50
     const float y = std::min(std::max(color[1], 0.0f), kMiddle);
-    return {kWhite[0] * y, y, kWhite[2] * y};
+    return XYZ{kWhite[0] * y, y, kWhite[2] * y};
 }
 
 template <class Function>
@@ -95,7 +95,7 @@ std::vector<BCMSamples> SampleAll(const std::vector<BCMToneCurve>& curves, Funct
 }
 
 // Both matrices column by column.
-bool InvertMatrix(const std::array<XYZ, 3>& matrix, std::array<std::array<float, 4>, 3>& inverse) {
+bool InvertMatrix(const std::array<XYZ, 3>& matrix, std::array<XYZ, 3>& inverse) {
     const auto cross = [](const XYZ& a, const XYZ& b) {
         return XYZ{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
     };
@@ -116,7 +116,9 @@ std::optional<XYZ> FindPrintedBlack(const BCMEngineProfile& profile, const BCMCo
     const BCMColorTable inks(tag);
     const float neutral = inks.IsWide() ? 32768 / 65535.0f : 128 / 255.0f;
     const float black[] = {0, neutral, neutral};
-    return NeutralBlack(TableToXYZ(table, true, inks.Evaluate(black).data()));
+    const BCMColorTable::Point ink = inks.Evaluate(black);
+    const float color[] = {ink[0], ink[1], ink[2], ink[3]};
+    return NeutralBlack(TableToXYZ(table, true, color));
 }
 
 }  // namespace
@@ -184,15 +186,12 @@ BCMDirectTransform::XYZ BCMDirectTransform::ToXYZ(const float* color) const {
         case Source::Lab:
             return LabToXYZ(color[0], color[1], color[2]);
         case Source::XYZ:
-            return {color[0], color[1], color[2]};
+            return XYZ{color[0], color[1], color[2]};
         case Source::Shaper:
             break;
     }
     XYZ result{};
-    for (size_t i = 0; i < inputs_; ++i) {
-        const float light = toLight_[i].At(color[i]);
-        for (size_t j = 0; j < 3; ++j) result[j] += light * primaries_[i][j];
-    }
+    for (size_t i = 0; i < inputs_; ++i) result += toLight_[i].At(color[i]) * primaries_[i];
     return result;
 }
 
@@ -258,12 +257,9 @@ void BCMDirectTransform::Convert(int64_t count, const double* input, double* out
             color[i] = static_cast<float>(input[i] > low[i] ? std::min(input[i], high) : low[i]);
         }
         const XYZ xyz = ToXYZ(color);
-        std::array<float, 4> root;
-        for (size_t i = 0; i < 4; ++i) {
-            const float light =
-                toScreen_[0][i] * xyz[0] + toScreen_[1][i] * xyz[1] + toScreen_[2][i] * xyz[2] + offset_[i];
-            root[i] = std::sqrt(std::min(std::max(0.0f, light), 1.0f));
-        }
-        for (size_t i = 0; i < 3; ++i) output[i] = toDevice_[i].At(root[i]);
+        XYZ light = toScreen_[0] * xyz[0] + toScreen_[1] * xyz[1] + toScreen_[2] * xyz[2] + offset_;
+        light = light > 0 ? light : XYZ{};
+        light = light < 1 ? light : XYZ{1, 1, 1, 1};
+        for (size_t i = 0; i < 3; ++i) output[i] = toDevice_[i].At(std::sqrt(light[i]));
     }
 }

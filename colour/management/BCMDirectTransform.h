@@ -31,7 +31,8 @@ class BCMDirectTransform {
     void Convert(int64_t count, const double* input, double* output) const;
 
   private:
-    using XYZ = std::array<float, 3>;
+    // A fourth number goes along unused, so that the processor computes all at once.
+    using XYZ = BCMColorTable::Point;
 
     // One side without a table: a gray or RGB profile.
     struct Shaper {
@@ -55,8 +56,8 @@ class BCMDirectTransform {
     std::unique_ptr<BCMColorTable> table_;
     bool leadsToLab_ = false;  // the table
 
-    // Column by column, each with a fourth number so that the processor takes all at once.
-    std::array<std::array<float, 4>, 3> toScreen_{};
-    std::array<float, 4> offset_{};
+    // Column by column.
+    std::array<XYZ, 3> toScreen_{};
+    XYZ offset_{};
     std::vector<BCMSamples> toDevice_;  // by the square root of the light
 };
