@@ -8,6 +8,7 @@
 #include "fonts/access/GFGlyph.h"
 #include "fonts/access/GFModule.h"
 #include "fonts/access/GFParsedStreamManagerFiles.h"
+#include "fonts/formats/GFCMapCID.h"
 #include "foundation/GCharCode.h"
 #include "foundation/GMemoryInStream.h"
 #include "platform/GFileInStream.h"
@@ -56,6 +57,60 @@ void OpenWithFreeTypeAlone(benchmark::State& state, const GPathName& path) {
 }
 BENCHMARK_CAPTURE(OpenWithFreeTypeAlone, CFF, kOpenType);
 BENCHMARK_CAPTURE(OpenWithFreeTypeAlone, TrueType, kTrueType);
+
+// Outlines of all glyphs. FreeType's rate is without making a path of them.
+void LoadOutlines(benchmark::State& state, const GPathName& path) {
+    GMemoryInStream stream(ReadFile(path));
+    int64_t glyphs = 0;
+    for (auto _ : state) {
+        const GFFont font{GFParsedStream(stream)};
+        for (int32_t gid = 0; gid < font.GetGlyphCount(); ++gid) benchmark::DoNotOptimize(font.GetGlyph(gid));
+        glyphs += font.GetGlyphCount();
+    }
+    state.SetItemsProcessed(glyphs);
+}
+BENCHMARK_CAPTURE(LoadOutlines, CFF, kOpenType);
+BENCHMARK_CAPTURE(LoadOutlines, TrueType, kTrueType);
+
+void LoadOutlinesWithFreeTypeAlone(benchmark::State& state, const GPathName& path) {
+    FT_Library library;
+    FT_Init_FreeType(&library);
+    const GBuffer bytes = ReadFile(path);
+    int64_t glyphs = 0;
+    for (auto _ : state) {
+        FT_Face face;
+        FT_New_Memory_Face(library, bytes.GetBytes(), bytes.GetLength(), 0, &face);
+        for (FT_Long gid = 0; gid < face->num_glyphs; ++gid) {
+            FT_Load_Glyph(face, static_cast<FT_UInt>(gid), FT_LOAD_NO_SCALE);
+        }
+        glyphs += face->num_glyphs;
+        FT_Done_Face(face);
+    }
+    FT_Done_FreeType(library);
+    state.SetItemsProcessed(glyphs);
+}
+BENCHMARK_CAPTURE(LoadOutlinesWithFreeTypeAlone, CFF, kOpenType);
+BENCHMARK_CAPTURE(LoadOutlinesWithFreeTypeAlone, TrueType, kTrueType);
+
+const GPathName kCMap = "/usr/share/poppler/cMap/Adobe-Japan1/UniJIS-UTF16-H";
+
+void ReadCMap(benchmark::State& state) {
+    for (auto _ : state) benchmark::DoNotOptimize(GFCMapCID(GFParsedStream(kCMap)));
+}
+BENCHMARK(ReadCMap);
+
+// Kanji in the order of their characters.
+void FindCIDs(benchmark::State& state) {
+    const GFCMapCID cmap{GFParsedStream(kCMap)};
+    GBuffer text;
+    for (int32_t unicode = 0x4E00; unicode < 0x9000; ++unicode) {
+        text += GBuffer(std::string{static_cast<char>(unicode >> 8), static_cast<char>(unicode)});
+    }
+    GArray<int32_t> cids;
+    for (auto _ : state) cmap.GetCIDs(text, cids);
+    state.SetItemsProcessed(state.iterations() * cids.GetCount());
+}
+BENCHMARK(FindCIDs);
 
 // The first look-up of a run, with what the build has put beside the programs.
 void FirstLookup(benchmark::State& state, const char* name) {
