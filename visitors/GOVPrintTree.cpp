@@ -4,9 +4,11 @@
 
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOShading.h"
+#include "fonts/formats/GFEncoding.h"
 #include "foundation/GPathData.h"
 #include "foundation/GPlatformEncoding.h"
 #include "foundation/GString.h"
+#include "foundation/GUnicodeEncoding.h"
 #include "model/content/GOClippingGroup.h"
 #include "model/content/GOContent.h"
 #include "model/content/GOForm.h"
@@ -17,6 +19,7 @@
 #include "model/content/GOUnknownObject.h"
 #include "model/document/GOPage.h"
 #include "model/interactive/GOAnnotation.h"
+#include "model/resources/GOFontResource.h"
 #include "model/resources/GOImage.h"
 #include "model/resources/GOInlineImage.h"
 
@@ -34,6 +37,14 @@ std::string Print(std::initializer_list<double> numbers) {
         out += text;
     }
     return out;
+}
+
+// GOTextBase::GetText has no text at all where the font lacks a single character.
+std::string PrintCharacters(const GOText& text) {
+    GBuffer utf16;
+    GFEncoding* encoding = text.GetFont() ? text.GetFont()->GetEncoding() : nullptr;
+    if (encoding) encoding->ToUnicode(text.GetAllBytes(), utf16);
+    return Print(GString(utf16, GUnicodeEncoding::GetGlobal(), false).EncodeToBuffer(GPlatformEncoding::GetSystem()));
 }
 
 std::string Print(const GOColor& color) {
@@ -150,11 +161,7 @@ void GOVPrintTree::VisitPath(GOPath& path) {
 }
 
 void GOVPrintTree::VisitText(GOText& text) {
-    GString characters;
-    text.GetText(characters);
-    WriteObject(
-        "text " + Print({text.GetFontSize()}) + ": " + Print(characters.EncodeToBuffer(GPlatformEncoding::GetSystem())),
-        text);
+    WriteObject("text " + Print({text.GetFontSize()}) + ": " + PrintCharacters(text), text);
 }
 
 void GOVPrintTree::VisitShading(GOShading& shading) {
