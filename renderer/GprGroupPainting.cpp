@@ -28,12 +28,15 @@ void GprObjectBlender::BeginForm(GOForm& form) {
     const GprMask clip = ClipToForm(form);
     if (clip->IsEmpty()) return;
     clips_->Push(clip);
-    // A soft mask applies to a plain form as a whole, so such a form is painted as a group.
-    if (form.IsTransparencyGroup() || form.GetSoftMask()) {
+    if (form.IsTransparencyGroup()) {
         PaintGroup(form, clip);
     } else if (GOContent* content = form.GetContent()) {
         GDepthGuard guard(tools_.depth, kMaxNestedForms);
+        // Each object of a plain form is masked by itself, as if it stood in the place of the form.
+        GprCompositeParams outer = formMask_;
+        ApplySoftMask(form, formMask_);
         if (guard) content->Accept(*this);
+        formMask_ = std::move(outer);
     }
     clips_->Pop();
 }
@@ -50,28 +53,31 @@ GprMask GprObjectBlender::ClipToForm(GOForm& form) {
 }
 
 void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
-    const bool isolated = form.IsTransparencyGroup() && form.GetIsolated();
     GprColorContext context = context_.Plain();
-    if (!isolated) {
+    if (!form.GetIsolated()) {
         // Inside a knockout group every object starts from what was there before the group.
         context.backdrop = context_.knockout ? context_.backdrop : target_.get();
     } else if (const auto space = GroupSpace(form)) {
         context.space = space;
         context.isOutputSpace = false;
     }
-    context.knockout = form.IsTransparencyGroup() && form.GetKnockout();
+    context.knockout = form.GetKnockout();
     const auto group = PaintWithChildBlender(*form.GetContent(), clip->GetBounds(), paintUnselected_, context,
                                              override_ ? &*override_ : nullptr);
     if (!group) return;
-    // The content of a plain form has the form's alpha and blend mode already.
-    Composition how = form.IsTransparencyGroup() ? CompositionOf(form, form.GetFillAlpha(), false) : Composition();
+    Composition how = CompositionOf(form, form.GetFillAlpha(), false);
     ApplySoftMask(form, how.params);
     target_->CompositeRasterThroughMask(*clip, *group, GprPaintSettings(form, true), how.params, how.mode, {});
 }
 
 void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& params) {
     GOSoftMaskDict* dict = element.GetSoftMask();
-    if (!dict) return;
+    if (!dict) {
+        params.softMask = formMask_.softMask;
+        params.outsideShape = formMask_.outsideShape;
+        params.outsideOpacity = formMask_.outsideOpacity;
+        return;
+    }
     const bool toShape = element.GetAlphaIsShape();
     GOProcessingScope owner(element);
     GprSoftMask& last = tools_.softMask;
@@ -83,7 +89,8 @@ void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& par
         last = std::move(mask);
     }
     params.softMask = last.raster;
-    (toShape ? params.outsideShape : params.outsideOpacity) = last.outside;
+    params.outsideShape = toShape ? last.outside : 1;
+    params.outsideOpacity = toShape ? 1 : last.outside;
 }
 
 // A mask that can't be built is none.

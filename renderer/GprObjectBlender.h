@@ -156,6 +156,7 @@ class GprObjectBlender : public GOVDefault {
     std::unique_ptr<GprClipManager> clips_;  // while a content is open
     std::optional<GprOverrideColor> override_;
     bool paintUnselected_ = false;
+    GprCompositeParams formMask_;  // the soft mask of the plain form at hand, for objects without one
     GprScanlines scratch_;  // the mask of the glyph at hand when it isn't kept
 };
 

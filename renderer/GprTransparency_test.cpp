@@ -57,3 +57,17 @@ TEST_F(Transparency, MaskedFormsHaveTheirAlphaOnce) {
         "/XObject << /X 10 0 R >> /ExtGState << /G << /ca 0.5 /SMask << /S /Alpha /G 11 0 R >> >> >>";
     EXPECT_NEAR(PaintDarkest("/G gs /X Do", resources, objects), 0.5, 0.01);
 }
+
+// Of a group, the mask takes the whole; of a plain form, each of the two squares.
+TEST_F(Transparency, MasksReachIntoPlainForms) {
+    const auto paint = [](const std::string& group) {
+        const std::string form = " 0 obj << /Subtype /Form /BBox [0 0 100 100] /Length @ ";
+        return PaintDarkest(
+            "/G gs /X Do", "/XObject << /X 10 0 R >> /ExtGState << /G << /SMask << /S /Luminosity /G 11 0 R >> >> >>",
+            "10" + form + group + ">> stream\n0 0 100 100 re f 0 0 100 100 re f\nendstream endobj\n11" + form +
+                "/Group << /S /Transparency /CS /DeviceGray >> >> stream\n"
+                "0.5 g 0 0 100 100 re f\nendstream endobj\n");
+    };
+    EXPECT_NEAR(paint("/Group << /S /Transparency >> "), 0.5, 0.01);
+    EXPECT_NEAR(paint(""), 0.25, 0.01);
+}
