@@ -3,18 +3,15 @@
 #include <algorithm>
 #include <iterator>
 
-#include "filters/GFlateEncode.h"
-#include "foundation/GMemoryInStream.h"
 #include "foundation/GMemoryOutStream.h"
 #include "foundation/GProgress.h"
 #include "pdf/file/GADocNativeImp.h"
+#include "pdf/file/GALinearizedWriter.h"
 #include "pdf/file/GAMergeEquivalent.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/GAXRef.h"
 #include "pdf/objects/GADictNativeImp.h"
-#include "pdf/objects/GAException.h"
 #include "pdf/objects/GAValues.h"
-#include "platform/GCopyStream.h"
 
 // The order of a file: object streams, all other objects with the document's metadata last, where programs that know no
 // PDF look for them, and the cross-reference. A classic table can't name members of object streams, nor offsets of more
@@ -44,18 +41,10 @@ class GADocWriter::ObjectStream {
         object.WriteTo(out, &numbers, nullptr);
         return _count++;
     }
-    void Write(GOutStream& out, uint32_t number, const GAStandardSecurityHandler* encryption) const {
-        const GBuffer plain = _table + _bodies;
-        GMemoryInStream source(plain);
-        std::unique_ptr<GInStream> encoder = std::make_unique<GFlateEncode>(source, 6);
-        if (encryption) encoder = encryption->NewEncryptStream(std::move(encoder), static_cast<int32_t>(number), 0);
-        GBuffer data;
-        GReadWholeStream(*encoder, data);
-        out.Write(GBuffer(number) + " 0 obj\r<< /Type /ObjStm /N " + GBuffer(_count) + " /First " +
-                  GBuffer(_table.GetLength() + 1) + " /Filter /FlateDecode /Length " + GBuffer(data.GetLength()) +
-                  "\r>>\rstream\n");
-        out.Write(data);
-        out.Write("\rendstream\rendobj");
+    void Write(GACountingOutStream& out, uint32_t number, GAObjectWriter& writer) const {
+        const GBuffer entries =
+            GBuffer(" /Type /ObjStm /N ") + GBuffer(_count) + " /First " + GBuffer(_table.GetLength() + 1);
+        writer.WriteNewStream(out, number, entries, _table + _bodies);
     }
 
   private:
@@ -70,6 +59,7 @@ GADocWriter::GADocWriter(GADocNativeImp& doc, const GADocSaveParams& params, std
       _params(params),
       _encryption(_factory, params.security),
       _table(previous ? &doc.GetXRef() : nullptr),
+      _objects(_factory, _table, _encryption),
       _xref(_table, previous ? &doc.GetXRef() : nullptr, previous.value_or(0)) {
     ReadTrailer();
 }
@@ -96,9 +86,14 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
     GACountingOutStream out(target, position);
     GAObjectHashes hashes;
     const bool merges = _params.flags & GADocSaveParams::kMergeEquivalent;
+    const bool linearizes = (_params.flags & GADocSaveParams::kLinearize) && !_table.IsIncremental();
+    const std::vector<GAObjectID> pages =
+        linearizes ? GAFlattenPageTree(_factory.GetCatalog()) : std::vector<GAObjectID>();
+    if (!pages.empty()) GAMakeStreamLengthsDirect(_trailer);
     {
         const GProgressStep step(0.2);
-        GAGatherObjects(_factory, _trailer, _params.compression, _table, merges ? &hashes : nullptr);
+        const GAObjectCompression compression = pages.empty() ? _params.compression : GAObjectCompression::None;
+        GAGatherObjects(_factory, _trailer, compression, _table, merges ? &hashes : nullptr);
     }
     if (_table.IsIncremental()) {
         MarkForIncrementalSave();
@@ -110,6 +105,7 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
         GAMergeEquivalentObjects(_factory, _table, hashes);
     }
     const GProgressStep step(merges ? 0.4 : 0.8);
+    if (!pages.empty()) return GALinearizedWriter(_factory, _table, _objects, _trailer, pages).Write(out);
     _table.AssignObjectNumbers();
     const bool hasObjectStreams = WriteObjectStreams(out);
     WriteObjects(out);
@@ -147,7 +143,7 @@ bool GADocWriter::WriteObjectStreams(GACountingOutStream& out) {
     const auto finish = [&] {
         out.Write("\r");
         _xref.AddObjectStream(number, out.GetPosition());
-        stream.Write(out, number, _encryption.GetHandlerFor({}));
+        stream.Write(out, number, _objects);
         stream = ObjectStream();
     };
     for (auto& [id, record] : _table.GetRecords()) {
@@ -159,7 +155,7 @@ bool GADocWriter::WriteObjectStreams(GACountingOutStream& out) {
             number = streamID.GetNumber();
         }
         record.objectStream = number;
-        record.place = stream.Add(*LoadObject(id).GetImp()->AsNative(), _table);
+        record.place = stream.Add(*_objects.LoadObject(id).GetImp()->AsNative(), _table);
         if (stream.IsFull()) finish();
     }
     if (!stream.IsEmpty()) finish();
@@ -171,22 +167,9 @@ void GADocWriter::WriteObjects(GACountingOutStream& out) {
     const GAObjectID metadata =
         static_cast<GADictNativeImp*>(_factory.GetCatalog().GetImp()->AsDict())->GetReferenceID(kMetadata);
     for (auto& [id, record] : _table.GetRecords()) {
-        if (!record.isSkipped && record.objectStream == 0 && !(id == metadata)) WriteObject(out, id, record);
+        if (!record.isSkipped && record.objectStream == 0 && !(id == metadata)) _objects.WriteObject(out, id);
     }
     GASaveRecord* const last = _table.Find(metadata);
-    if (last && !last->isSkipped && last->objectStream == 0) WriteObject(out, metadata, *last);
+    if (last && !last->isSkipped && last->objectStream == 0) _objects.WriteObject(out, metadata);
     out.Write("\r");
-}
-
-void GADocWriter::WriteObject(GACountingOutStream& out, const GAObjectID& id, GASaveRecord& record) {
-    // An object begins with a line end.
-    record.place = out.GetPosition() + 1;
-    LoadObject(id).GetImp()->AsNative()->WriteObject(out, &_table, _encryption.GetHandlerFor(id));
-}
-
-// It could be read a moment ago; without it the output wouldn't be the document.
-GAObject GADocWriter::LoadObject(const GAObjectID& id) {
-    const GAObject object = _factory.LoadObject(id);
-    if (object.IsNull()) throw GAExLowLevelNative(1000110);
-    return object;
 }

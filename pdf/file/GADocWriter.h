@@ -3,29 +3,12 @@
 #include <cstdint>
 #include <optional>
 
-#include "foundation/GOutStream.h"
-#include "pdf/file/GASaveEncryption.h"
+#include "pdf/file/GAObjectWriter.h"
 #include "pdf/file/GASaveGathering.h"
 #include "pdf/file/GASaveTable.h"
 #include "pdf/file/GAXRefWriter.h"
 
 class GADocNativeImp;
-
-// Counts the bytes that go through it.
-class GACountingOutStream : public GOutStream {
-  public:
-    GACountingOutStream(GOutStream& target, int64_t position) : _target(target), _position(position) {}
-    int32_t Write(const GBuffer& bytes) override {
-        const int32_t written = _target.Write(bytes);
-        _position += written;
-        return written;
-    }
-    int64_t GetPosition() const { return _position; }
-
-  private:
-    GOutStream& _target;
-    int64_t _position;
-};
 
 // Writes a document as a new file, or what changed in it as a section to be appended to its file. Objects are loaded
 // one by one, so that the document may be larger than memory, and the document itself isn't changed.
@@ -49,8 +32,6 @@ class GADocWriter {
     // Answers whether there were any.
     bool WriteObjectStreams(GACountingOutStream& out);
     void WriteObjects(GACountingOutStream& out);
-    void WriteObject(GACountingOutStream& out, const GAObjectID& id, GASaveRecord& record);
-    GAObject LoadObject(const GAObjectID& id);
 
     GADocNativeImp& _doc;
     GANativeObjectFactory& _factory;
@@ -58,5 +39,6 @@ class GADocWriter {
     GASaveEncryption _encryption;
     GATrailerEntries _trailer;
     GASaveTable _table;
+    GAObjectWriter _objects;
     GAXRefWriter _xref;
 };

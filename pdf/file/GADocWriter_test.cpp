@@ -110,6 +110,43 @@ TEST_P(GADocWriterTest, EqualObjectsAreMerged) {
     EXPECT_EQ(doc.GetCatalog().Get(GNameKey("Names")), doc.GetCatalog().Get(GNameKey("Twin")));
 }
 
+TEST_P(GADocWriterTest, ALinearizedFileBeginsWithTheFirstPage) {
+    const GPathName pages = Write("pages.pdf", GMakeTestPdf(R"(
+1 0 obj << /Type /Catalog /Pages 2 0 R /Outlines 9 0 R >> endobj
+2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 3 /MediaBox [0 0 7 7] /Resources 6 0 R >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /Resources << >> >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R /Contents 7 0 R >> endobj
+5 0 obj << /Type /Page /Parent 2 0 R >> endobj
+6 0 obj << /Shared true >> endobj
+7 0 obj << /Length 8 0 R >> stream
+0 0 1 1 re f
+endstream endobj
+8 0 obj 12 endobj
+9 0 obj << /Type /Outlines /Count 0 >> endobj
+trailer << /Root 1 0 R >>)",
+                                                            GetParam()));
+    GADoc linear = Open(pages);
+    GADocSaveParams params;
+    params.flags = GADocSaveParams::kLinearize;
+    params.SetUserPassword("user");
+    linear.Save(params);
+    EXPECT_TRUE(linear.GetImp()->IsLinearized());
+    EXPECT_FALSE(linear.GetImp()->WasRepaired());
+    const GADict root = linear.GetCatalog().GetDict(GNameKey("Pages"));
+    EXPECT_FALSE(root.Has(GNameKey("MediaBox")));
+    const GAArray kids = root.GetArray(GNameKey("Kids"));
+    ASSERT_EQ(kids.GetCount(), 3);
+    for (int32_t i = 0; i < 3; ++i) {
+        EXPECT_EQ(kids.GetDict(i).GetArray(GNameKey("MediaBox")).GetCount(), 4);
+        EXPECT_GE(linear.GetObjectOffset(kids.Get(i)), linear.GetObjectOffset(kids.Get(0)));
+        EXPECT_EQ(kids.GetDict(i).GetDict(GNameKey("Resources")).Has(GNameKey("Shared")), i > 0);
+    }
+    GBuffer content;
+    kids.GetDict(1).GetStream(GNameKey("Contents")).GetData(content);
+    EXPECT_EQ(content, "0 0 1 1 re f");
+    linear.Close();
+}
+
 TEST_P(GADocWriterTest, AnIncrementalSaveOnlyAppends) {
     GADocSaveParams params;
     params.flags = GADocSaveParams::kIncremental;

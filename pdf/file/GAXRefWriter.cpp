@@ -86,12 +86,16 @@ void GAXRefWriter::WriteXRefTable(GOutStream& out, int64_t offset, const GATrail
                   "\r");
         for (size_t i = run.begin; i < run.end; ++i) {
             const Entry& entry = _entries[i];
-            out.Write(Pad(entry.second, 10) + " " + Pad(entry.third, 5) + (entry.type == kInUse ? " n\r\n" : " f\r\n"));
+            out.Write(FormatLine(entry.second, entry.third, entry.type == kInUse));
         }
     }
     out.Write("trailer\r<<");
     WriteTrailerEntries(out, trailer);
     out.Write(GBuffer("\r>>\rstartxref\r") + GBuffer(offset) + "\r%%EOF\r\n");
+}
+
+GBuffer GAXRefWriter::FormatLine(int64_t second, uint32_t third, bool isInUse) {
+    return Pad(second, 10) + " " + Pad(third, 5) + (isInUse ? " n\r\n" : " f\r\n");
 }
 
 void GAXRefWriter::WriteXRefStream(GOutStream& out, int64_t offset, const GATrailerEntries& trailer) {
@@ -141,16 +145,20 @@ GBuffer GAXRefWriter::PackEntries(GBuffer& widths) const {
 void GAXRefWriter::WriteTrailerEntries(GOutStream& out, const GATrailerEntries& trailer) {
     out.Write(GBuffer(" /Size ") + GBuffer(GetSize()));
     if (_existing) out.Write(GBuffer(" /Prev ") + GBuffer(_previous));
+    WriteEntries(out, _table, trailer);
+}
+
+void GAXRefWriter::WriteEntries(GOutStream& out, GASaveTable& table, const GATrailerEntries& trailer) {
     for (const auto& [key, value] : trailer) {
         GBuffer name;
         GAName::Escape(key.GetBuffer(), name);
         out.Write(GBuffer(" /") + name);
         GAObjectNativeImp& imp = *value.GetImp()->AsNative();
         if (value.IsIndirect()) {
-            const GAObjectID id = GASaveTable::GetNewID(&_table, imp.GetID());
+            const GAObjectID id = GASaveTable::GetNewID(&table, imp.GetID());
             out.Write(GBuffer(" ") + GBuffer(id.GetNumber()) + " " + GBuffer(uint32_t{id.generation}) + " R");
         } else {
-            imp.WriteTo(out, &_table, nullptr);
+            imp.WriteTo(out, &table, nullptr);
         }
     }
 }

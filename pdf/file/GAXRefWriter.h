@@ -22,6 +22,10 @@ class GAXRefWriter {
     void WriteXRefTable(GOutStream& out, int64_t offset, const GATrailerEntries& trailer);
     void WriteXRefStream(GOutStream& out, int64_t offset, const GATrailerEntries& trailer);
 
+    // A line of a table: the offset and generation, or for a free object the next free number and the generation.
+    static GBuffer FormatLine(int64_t second, uint32_t third, bool isInUse);
+    static void WriteEntries(GOutStream& out, GASaveTable& table, const GATrailerEntries& trailer);
+
   private:
     // As in a cross-reference stream.
     enum Type : uint8_t { kFree = 0, kInUse = 1, kCompressed = 2 };

@@ -38,6 +38,8 @@ struct GADocSaveParams {
         kMergeEquivalent = 1,
         // Only what changed is written, behind what the file holds already.
         kIncremental = 2,
+        // The first page can be shown while the rest of the file is still on its way. Not together with kIncremental.
+        kLinearize = 4,
     };
 
     // Empty for the document's own file.
