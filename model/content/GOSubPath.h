@@ -28,24 +28,26 @@ class GOSubPath : public GOContentObject {
     void SetOwnerPath(GOPathBase* owner) { owner_ = owner; }
 
     const GPathData& GetPathData() const { return data_; }
-    int32_t CountPoints() const { return data_.CountPoints(); }
+    virtual int32_t CountPoints() const { return data_.CountPoints(); }
     // Both give the origin for a sub-path without segments.
     void GetFirstPoint(GPoint& point) const;
     void GetCurrentPoint(GPoint& point) const;
-    bool IsClosed() const { return data_.IsClosed(); }
+    virtual bool IsClosed() const { return data_.IsClosed(); }
 
     // These replace all segments.
-    void SetMoveTo(const GPoint& point);
-    void SetRect(const GRect& rect);
-    void SetRectOriginSize(const GPoint& origin, const GPoint& size);
+    virtual void SetMoveTo(const GPoint& point);
+    virtual void SetRect(const GRect& rect);
+    virtual void SetRectOriginSize(const GPoint& origin, const GPoint& size);
     // These add one.
-    void LineTo(const GPoint& point);
-    void CurveTo(const GPoint& control1, const GPoint& control2, const GPoint& end);
-    void CurveToV(const GPoint& control2, const GPoint& end);
-    void CurveToY(const GPoint& control1, const GPoint& end);
-    void ClosePath();
-    void Open();
-    void Transform(const GMatrix& matrix);
+    virtual void LineTo(const GPoint& point);
+    virtual void CurveTo(const GPoint& control1, const GPoint& control2, const GPoint& end);
+    virtual void CurveToV(const GPoint& control2, const GPoint& end);
+    virtual void CurveToY(const GPoint& control1, const GPoint& end);
+    virtual void ClosePath();
+    virtual void Open();
+    virtual void Transform(const GMatrix& matrix);
+    // The same outline, drawn from its end to its beginning.
+    virtual void Reverse();
     // Gives back storage that was kept for more segments.
     void Compact();
 
@@ -63,8 +65,11 @@ class GOSubPath : public GOContentObject {
     GOMarkedContentState* GetMarkedContentState() const override;
     void SetMarkedContentState(GOMarkedContentState* state) override;
 
-  private:
+  protected:
+    GPathData& EditPathData() { return data_; }
     void Changed();
+
+  private:
     void ComputeBounds(GRect& bounds) const;
     // This sub-path alone, painted as its owner says.
     std::unique_ptr<GOPath> MakeTemporaryPath(bool useFill) const;
