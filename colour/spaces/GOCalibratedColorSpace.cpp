@@ -6,6 +6,7 @@
 #include "pdf/objects/GAArray.h"
 #include "pdf/objects/GADict.h"
 #include "pdf/objects/GADoc.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GANumber.h"
 
 static constexpr double kBlack[] = {0, 0, 0};
@@ -45,10 +46,7 @@ void GOWhitePointSpace::ReadNumbers(const char* key, int32_t count, const double
 
 void GOWhitePointSpace::WriteNumbers(const char* key, const GArray<double>& numbers, int32_t errorCode) {
     try {
-        const GADoc doc = GetArray().GetDoc();
-        const GAArray array(doc, GAStorage::Direct);
-        for (double number : numbers) array.Append(GANumber(doc, number, GAStorage::Direct));
-        GetParameters().Put(GNameKey(key), array);
+        GetParameters().Put(GNameKey(key), GAMakeNumbers(GetArray().GetDoc(), numbers));
     } catch (const GAException&) {
         throw GOSimpleException(errorCode);
     }
@@ -101,8 +99,7 @@ void GOCalibratedGraySpace::ClampValue(GOColorValue& value) const {
 
 double GOCalibratedGraySpace::GetGamma() const {
     try {
-        const GAObject gamma = GetParameters().Get(GNameKey("Gamma"));
-        return gamma.GetType() == GAType::Number ? gamma.ToNumber().GetReal() : 1;
+        return GAAsReal(GetParameters().Get(GNameKey("Gamma")), 1);
     } catch (const GAException&) {
         throw GOSimpleException(kGOGammaNotRead);
     }

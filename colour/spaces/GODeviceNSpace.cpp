@@ -11,6 +11,7 @@
 #include "model/content/GOProcessingContext.h"
 #include "model/content/GOProcessingStrategy.h"
 #include "model/document/GOObjectFactory.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -18,10 +19,6 @@ namespace {
 
 enum DeviceNElement : int32_t { kNames = 1, kAttributes = 4, kCountWithAttributes = 5 };
 constexpr const char* kProcessInks[] = {"Cyan", "Magenta", "Yellow", "Black"};
-
-bool IsName(const GAObject& object, const char* name) {
-    return object.GetType() == GAType::Name && object.ToName().EqualsText(name);
-}
 
 // Replaces the names in an array that the map holds, and answers whether there were any.
 bool RenameElements(const GAArray& array, const GOColorantNames& names) {
@@ -66,7 +63,7 @@ bool RemoveEntry(const GADict& dict, const char* key) {
 // Whether the space of an NChannel's process inks is CMYK, perhaps by a profile.
 GODeviceNSpace::Change CheckProcessSpace(const GAObject& space) {
     if (space.GetType() == GAType::Name) {
-        return IsName(space, "DeviceCMYK") ? GODeviceNSpace::kChanged : GODeviceNSpace::kNotCMYK;
+        return GAIsName(space, "DeviceCMYK") ? GODeviceNSpace::kChanged : GODeviceNSpace::kNotCMYK;
     }
     if (space.GetType() != GAType::Array || space.ToArray().Get(0).GetType() != GAType::Name) {
         return GODeviceNSpace::kUnchanged;
@@ -228,7 +225,7 @@ GAObject GODeviceNSpace::GetAttribute(const char* key) const {
 }
 
 bool GODeviceNSpace::IsNChannel() const {
-    return IsName(GetAttribute("Subtype"), "NChannel");
+    return GAIsName(GetAttribute("Subtype"), "NChannel");
 }
 
 void GODeviceNSpace::ClearNChannelSubtype() {
@@ -248,10 +245,10 @@ bool GODeviceNSpace::HasNonStandardProcess() const {
     const GAObject space = process.ToDict().Get(GNameKey("ColorSpace"));
     if (space.GetType() == GAType::Array) return true;
     const GAObject components = process.ToDict().Get(GNameKey("Components"));
-    if (!IsName(space, "DeviceCMYK") || components.GetType() != GAType::Array) return false;
+    if (!GAIsName(space, "DeviceCMYK") || components.GetType() != GAType::Array) return false;
     for (int32_t i = 0; i < 4; ++i) {
         const GAObject name = components.ToArray().Get(i);
-        if (name.GetType() == GAType::Name && !IsName(name, kProcessInks[i])) return true;
+        if (name.GetType() == GAType::Name && !GAIsName(name, kProcessInks[i])) return true;
     }
     return false;
 }
@@ -281,6 +278,6 @@ GODeviceNSpace::Change GODeviceNSpace::ConvertToDeviceN() {
     const GADict dict = attributes.ToDict();
     if (RemoveEntry(dict, "Process")) change = kChanged;
     if (RemoveEntry(dict, "MixingHints")) change = kChanged;
-    if (IsName(dict.Get(GNameKey("Subtype")), "NChannel") && RemoveEntry(dict, "Subtype")) change = kChanged;
+    if (GAIsName(dict.Get(GNameKey("Subtype")), "NChannel") && RemoveEntry(dict, "Subtype")) change = kChanged;
     return change;
 }

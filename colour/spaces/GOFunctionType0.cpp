@@ -8,6 +8,7 @@
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/GAFilter.h"
 #include "pdf/objects/GAFilterImps.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 // Each input that lies between samples doubles the work. Printers use 4, odd inks a few more.
@@ -48,8 +49,7 @@ void GOFunctionType0::Load() {
     if (!range) throw GAExWrongObjectType();
     const GArray<int32_t> size = ReadSize(dict);
 
-    const GAObject order = dict.Get(GNameKey("Order"));
-    bool canBeCubic = order.GetType() == GAType::Number && order.ToNumber().GetInt() == 3;
+    bool canBeCubic = GAAsInt(dict.Get(GNameKey("Order")), 1) == 3;
     for (int32_t samples : size) canBeCubic = canBeCubic && samples > 3;
     samples_.SetOrder(canBeCubic ? 3 : 1);
     if (dict.Has(GNameKey("Decode"))) samples_.SetDecode(GOReadNumbers(dict.GetArray(GNameKey("Decode"))));

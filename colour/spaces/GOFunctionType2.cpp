@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "pdf/objects/GADoc.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 static GArray<double> ReadComponents(const GADict& dict, const char* key, double missing) {
@@ -56,8 +57,5 @@ bool GOFunctionType2::SetOutputCount(int32_t count) {
 }
 
 void GOFunctionType2::StoreComponents(const char* key, const GArray<double>& components) {
-    const GADoc doc = GetPDFObject().GetDoc();
-    const GAArray array(doc, GAStorage::Direct);
-    for (double component : components) array.Append(GANumber(doc, component, GAStorage::Direct));
-    GetDict().Put(GNameKey(key), array);
+    GetDict().Put(GNameKey(key), GAMakeNumbers(GetPDFObject().GetDoc(), components));
 }

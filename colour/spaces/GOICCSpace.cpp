@@ -10,6 +10,7 @@
 #include "pdf/objects/GACloneStrategy.h"
 #include "pdf/objects/GADoc.h"
 #include "pdf/objects/GAFilter.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GANumber.h"
 #include "pdf/objects/GAStream.h"
 
@@ -81,10 +82,7 @@ void GOICCSpace::SetComponentCount(int32_t count) {
 void GOICCSpace::SetRange(const GArray<double>& range) {
     try {
         const GADict dict = GetStream().GetDict();
-        const GADoc doc = dict.GetDoc();
-        const GAArray array(doc, GAStorage::Direct);
-        for (double limit : range) array.Append(GANumber(doc, limit, GAStorage::Direct));
-        dict.Put(GNameKey("Range"), array);
+        dict.Put(GNameKey("Range"), GAMakeNumbers(dict.GetDoc(), range));
     } catch (const GAException&) {
         throw GOSimpleException(kGORangeNotSet);
     }

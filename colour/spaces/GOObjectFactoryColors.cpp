@@ -15,6 +15,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/GAFilter.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 // The object factory's members that make colour spaces and functions.
@@ -81,7 +82,7 @@ static GSharedObject<GOFunction> MakeFunction(const GAObject& object) {
     if (object.GetType() == GAType::Name) {
         return object.ToName().EqualsText("Identity") ? new GOFunctionIdentity(object) : nullptr;
     }
-    const GADict dict = object.GetType() == GAType::Dict ? object.ToDict() : object.ToStream().GetDict();
+    const GADict dict = GAGetDictOf(object);
     switch (dict.GetNumber(GNameKey("FunctionType")).GetInt()) {
         case 0:
             return new GOFunctionType0(object);
@@ -107,12 +108,6 @@ GOFunction* GOObjectFactory::CreateSampledFunction(const GADoc& doc, const GSamp
 
 // New colour spaces.
 
-static GAArray MakeNumbers(const GADoc& doc, std::initializer_list<double> numbers) {
-    const GAArray array(doc, GAStorage::Direct);
-    for (double number : numbers) array.Append(GANumber(doc, number, GAStorage::Direct));
-    return array;
-}
-
 static GAArray MakeSpaceArray(const GADoc& doc, const char* family) {
     const GAArray array(doc, GAStorage::Indirect);
     array.Append(GAName(doc, GNameKey(family), GAStorage::Direct));
@@ -134,8 +129,8 @@ GOColorSpaceResource* GOObjectFactory::CreatePatternSpace(const GADoc& doc, GOCo
 GOColorSpaceResource* GOObjectFactory::CreateCalGraySpace(const GADoc& doc) {
     const GAArray array = MakeSpaceArray(doc, "CalGray");
     const GADict dict(doc, GAStorage::Direct);
-    dict.Put(GNameKey("WhitePoint"), MakeNumbers(doc, {0.9595, 1, 1.089}));
-    dict.Put(GNameKey("BlackPoint"), MakeNumbers(doc, {0, 0, 0}));
+    dict.Put(GNameKey("WhitePoint"), GAMakeNumbers(doc, {0.9595, 1, 1.089}));
+    dict.Put(GNameKey("BlackPoint"), GAMakeNumbers(doc, {0, 0, 0}));
     dict.Put(GNameKey("Gamma"), GANumber(doc, 2.2222, GAStorage::Direct));
     array.Append(dict);
     return GetColorSpace(array);
@@ -144,9 +139,9 @@ GOColorSpaceResource* GOObjectFactory::CreateCalGraySpace(const GADoc& doc) {
 GOColorSpaceResource* GOObjectFactory::CreateLabSpace(const GADoc& doc) {
     const GAArray array = MakeSpaceArray(doc, "Lab");
     const GADict dict(doc, GAStorage::Direct);
-    dict.Put(GNameKey("WhitePoint"), MakeNumbers(doc, {0.95, 1, 1.089}));
-    dict.Put(GNameKey("BlackPoint"), MakeNumbers(doc, {0, 0, 0}));
-    dict.Put(GNameKey("Range"), MakeNumbers(doc, {-128, 127, -128, 127}));
+    dict.Put(GNameKey("WhitePoint"), GAMakeNumbers(doc, {0.95, 1, 1.089}));
+    dict.Put(GNameKey("BlackPoint"), GAMakeNumbers(doc, {0, 0, 0}));
+    dict.Put(GNameKey("Range"), GAMakeNumbers(doc, {-128, 127, -128, 127}));
     array.Append(dict);
     return GetColorSpace(array);
 }
@@ -163,7 +158,7 @@ GOColorSpaceResource* GOObjectFactory::CreateICCBasedSpace(const GADoc& doc, GIn
                                                            const std::vector<std::pair<double, double>>& ranges) {
     const GADict dict(doc, GAStorage::Direct);
     dict.Put(GNameKey("N"), GANumber(doc, componentCount, GAStorage::Direct));
-    const GAArray range = MakeNumbers(doc, {});
+    const GAArray range = GAMakeNumbers(doc, {});
     for (const auto& [low, high] : ranges) {
         range.Append(GANumber(doc, low, GAStorage::Direct));
         range.Append(GANumber(doc, high, GAStorage::Direct));

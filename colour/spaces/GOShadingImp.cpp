@@ -13,12 +13,13 @@
 #include "model/document/GOException.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GADoc.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 enum ShadingErrorCode : int32_t { kColorSpaceNotRead = 1117001, kColorSpaceNotSet = 1117003 };
 
 std::unique_ptr<GOShadingImp> GOShadingImp::Create(const GAObject& object) {
-    const GADict dict = object.GetType() == GAType::Dict ? object.ToDict() : object.ToStream().GetDict();
+    const GADict dict = GAGetDictOf(object);
     const int32_t type = dict.GetNumber(GNameKey("ShadingType")).GetInt();
     switch (type) {
         case 1:
@@ -43,7 +44,7 @@ GOShadingImp::GOShadingImp(const GAObject& object) : object_(object) {}
 GOShadingImp::~GOShadingImp() = default;
 
 GADict GOShadingImp::GetDict() const {
-    return object_.GetType() == GAType::Dict ? object_.ToDict() : object_.ToStream().GetDict();
+    return GAGetDictOf(object_);
 }
 
 GArray<double> GOShadingImp::ReadOptional(const char* key) const {

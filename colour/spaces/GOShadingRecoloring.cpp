@@ -22,27 +22,18 @@
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/GAFilter.h"
 #include "pdf/objects/GAFilterImps.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 namespace {
 
 constexpr int32_t kShadingKind = 6;
 
-GAArray MakeNumbers(const GADoc& doc, const GArray<double>& numbers) {
-    const GAArray array(doc, GAStorage::Direct);
-    for (double number : numbers) array.Append(GANumber(doc, number, GAStorage::Direct));
-    return array;
-}
-
 // A copy whose entries can be replaced. What the entries refer to is shared.
 GAObject Copy(GAObject object, const GADoc& doc) {
     GAShallowCloneStrategy strategy;
     object.Clone(strategy, doc);
     return object;
-}
-
-GADict GetDict(const GAObject& object) {
-    return object.GetType() == GAType::Stream ? object.ToStream().GetDict() : object.ToDict();
 }
 
 int32_t GetIntent(const GOElement& element) {
@@ -53,7 +44,7 @@ int32_t GetIntent(const GOElement& element) {
 
 void PutColors(const GADict& dict, const GArray<double>& background, const GOColorSpaceResource& target) {
     const GADoc doc = dict.GetDoc();
-    if (dict.Has(GNameKey("Background"))) dict.Put(GNameKey("Background"), MakeNumbers(doc, background));
+    if (dict.Has(GNameKey("Background"))) dict.Put(GNameKey("Background"), GAMakeNumbers(doc, background));
     GAObject space = target.GetPDFObject();
     space.CopyToDoc(doc, false);
     dict.Put(GNameKey("ColorSpace"), space);
@@ -62,7 +53,7 @@ void PutColors(const GADict& dict, const GArray<double>& background, const GOCol
 void PutRange(const GADict& dict, GFunction& colors) {
     const GNameKey key("Range");
     if (const GArray<double>* range = colors.GetRange()) {
-        dict.Put(key, MakeNumbers(dict.GetDoc(), *range));
+        dict.Put(key, GAMakeNumbers(dict.GetDoc(), *range));
     } else {
         dict.Remove(key);
     }
@@ -98,7 +89,7 @@ class GOShadingColorConvertor : public GOShadingVertexOperator {
         GODecodeRanges ranges;
         target_.GetDefaultDecode(ranges);
         decode.AppendRange(GOFlattenRanges(ranges));
-        dict.Put(GNameKey("Decode"), MakeNumbers(doc, decode));
+        dict.Put(GNameKey("Decode"), GAMakeNumbers(doc, decode));
         return GAStream(doc, dict, data_, {GAFlateFilterImp::Create(1, 1, 1, 8)}, false);
     }
 
@@ -115,12 +106,12 @@ void GOConvertFunctionEntry(const GADict& dict, GNameKey key, double missing, GF
     const bool isThere = dict.Has(key);
     GArray<double> out;
     colors.Evaluate(isThere ? GOReadNumbers(dict.GetArray(key)) : GArray<double>{missing}, out);
-    if (isThere || out.GetCount() != 1 || !GIsClose(out[0], missing)) dict.Put(key, MakeNumbers(dict.GetDoc(), out));
+    if (isThere || out.GetCount() != 1 || !GIsClose(out[0], missing)) dict.Put(key, GAMakeNumbers(dict.GetDoc(), out));
 }
 
 GAObject GOConvertType2Function(GOFunction& function, GFunction& colors, const GADoc& doc) {
     const GAObject copy = Copy(function.GetPDFObject(), doc);
-    const GADict dict = GetDict(copy);
+    const GADict dict = GAGetDictOf(copy);
     PutRange(dict, colors);
     GOConvertFunctionEntry(dict, GNameKey("C0"), 0, colors);
     GOConvertFunctionEntry(dict, GNameKey("C1"), 1, colors);
@@ -134,8 +125,8 @@ GAObject GOConvertType3Function(GOFunctionType3& function, GFunction& colors, co
         parts.Append(GOConvertFunction(*part, colors, doc));
     }
     const GAObject copy = Copy(function.GetPDFObject(), doc);
-    PutRange(GetDict(copy), colors);
-    GetDict(copy).Put(GNameKey("Functions"), parts);
+    PutRange(GAGetDictOf(copy), colors);
+    GAGetDictOf(copy).Put(GNameKey("Functions"), parts);
     return copy;
 }
 
@@ -189,8 +180,8 @@ GAObject GOConvertShadingDict(GOShadingResource& shading, GOColorSpaceResource& 
         return convertor.CreateStream(object.ToStream(), background);
     }
     const GAObject copy = Copy(object, object.GetDoc());
-    PutColors(GetDict(copy), background, target);
-    if (!function.IsNull()) GetDict(copy).Put(GNameKey("Function"), function);
+    PutColors(GAGetDictOf(copy), background, target);
+    if (!function.IsNull()) GAGetDictOf(copy).Put(GNameKey("Function"), function);
     return copy;
 }
 

@@ -10,6 +10,7 @@
 #include "model/document/GOException.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GOResourceManager.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -104,8 +105,7 @@ void GOTilingColorSpace::GetBBox(GRect& box) const {
 }
 
 double GOTilingColorSpace::GetStep(const char* key) const {
-    const GAObject step = GetDict().Get(GNameKey(key));
-    return step.GetType() == GAType::Number ? step.ToNumber().GetReal() : 0;
+    return GAAsReal(GetDict().Get(GNameKey(key)), 0);
 }
 
 void GOTilingColorSpace::GetMatrix(GMatrix& matrix) const {
@@ -121,8 +121,7 @@ GMatrix GOTilingColorSpace::GetContentMatrix() const {
 }
 
 bool GOTilingColorSpace::IsColored() const {
-    const GAObject type = GetDict().Get(GNameKey("PaintType"));
-    return type.GetType() != GAType::Number || type.ToNumber().GetInt() == 1;
+    return GAAsInt(GetDict().Get(GNameKey("PaintType")), 1) == 1;
 }
 
 GOContent* GOTilingColorSpace::GetContent() {

@@ -9,6 +9,7 @@
 #include "pdf/objects/GAArray.h"
 #include "pdf/objects/GABool.h"
 #include "pdf/objects/GADoc.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAName.h"
 #include "pdf/objects/GANumber.h"
 #include "pdf/objects/GAString.h"
@@ -23,8 +24,7 @@ const GNameKey kBBox("BBox"), kMatrix("Matrix"), kGroup("Group"), kCS("CS"), kS(
 
 // The group's dictionary; not set when there is none.
 GADict FindGroup(const GADict& form) {
-    const GAObject group = form.Get(kGroup);
-    return group.GetType() == GAType::Dict ? group.ToDict() : GADict();
+    return GAAsDict(form.Get(kGroup));
 }
 
 bool IsTransparency(const GADict& group) {
@@ -97,10 +97,7 @@ void GOFormResource::RemoveOPI() {
 }
 
 int32_t GOFormResource::GetStructParent() const {
-    return ReadOrThrow(kNoStructParent, [&] {
-        const GAObject entry = GetDict().Get(kStructParent);
-        return entry.GetType() == GAType::Number ? entry.ToNumber().GetInt() : -1;
-    });
+    return ReadOrThrow(kNoStructParent, [&] { return GAAsInt(GetDict().Get(kStructParent), -1); });
 }
 
 void GOFormResource::GetLastModified(GDateTime& time) const {

@@ -11,6 +11,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAArray.h"
 #include "pdf/objects/GADoc.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAName.h"
 #include "pdf/objects/GANumber.h"
 #include "visitors/GOVisitGuard.h"
@@ -109,10 +110,7 @@ void GOSoftMaskDict::GetBackdrop(GArray<double>& color) const {
 
 void GOSoftMaskDict::SetBackdrop(const GArray<double>& color) {
     if (color.IsEmpty()) return dict_.Remove(kBC);
-    const GADoc doc = dict_.GetDoc();
-    const GAArray components(doc, GAStorage::Direct);
-    for (double component : color) components.Append(GANumber(doc, component, GAStorage::Direct));
-    dict_.Put(kBC, components);
+    dict_.Put(kBC, GAMakeNumbers(dict_.GetDoc(), color));
 }
 
 GOFunction* GOSoftMaskDict::GetTransferFunction() {

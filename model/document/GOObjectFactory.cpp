@@ -14,6 +14,7 @@
 #include "model/document/GOPropertiesResource.h"
 #include "model/resources/GOImageResource.h"
 #include "pdf/objects/GADocMessages.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 // The factory hears of a lack of memory in the middle of an allocation, perhaps one of its own.
@@ -96,9 +97,7 @@ static GSharedObject<GOResource> MakeXObjectResource(const GAStream& stream) {
     if (subtype.EqualsText("Image")) return new GOImageResource(stream);
     if (subtype.EqualsText("PS")) return new GOPSXObjectResource(stream);
     if (!subtype.EqualsText("Form")) return new GOXObjectResource(stream);
-    const GAObject subtype2 = dict.Get(GNameKey("Subtype2"));
-    if (subtype2.GetType() == GAType::Name && subtype2.ToName().EqualsText("PS"))
-        return new GOPSXObjectResource(stream);
+    if (GAIsName(dict.Get(GNameKey("Subtype2")), "PS")) return new GOPSXObjectResource(stream);
     return new GOFormResource(stream);
 }
 
@@ -145,9 +144,7 @@ GOResource* GOObjectFactory::GetResource(const GAObject& object) {
 
     const GADict dict = type == GAType::Stream ? object.ToStream().GetDict() : object.ToDict();
     const GAObject declared = dict.Get(GNameKey("Type"));
-    const auto isDeclared = [&](const char* name) {
-        return declared.GetType() == GAType::Name && declared.ToName().EqualsText(name);
-    };
+    const auto isDeclared = [&](const char* name) { return GAIsName(declared, name); };
     if (isDeclared("Pattern")) return GetColorSpace(object);
     const bool hasSubtype = dict.Has(GNameKey("Subtype"));
     if (type == GAType::Stream) {

@@ -22,6 +22,7 @@
 #include "model/document/GOPageTree.h"
 #include "model/document/GOResourceManager.h"
 #include "model/interactive/GOAnnotation.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOPageSignature.h"
 #include "visitors/GOVisitGuard.h"
@@ -145,8 +146,7 @@ GMatrix GOPage::GetPageMatrix() const {
 }
 
 double GOPage::GetUserUnit() const {
-    const GAObject unit = dict_.Get(GNameKey("UserUnit"));
-    return unit.GetType() == GAType::Number ? std::max(unit.ToNumber().GetReal(), 1.0) : 1;
+    return std::max(GAAsReal(dict_.Get(GNameKey("UserUnit")), 1), 1.0);
 }
 
 int32_t GOPage::GetRotate() const {
@@ -291,14 +291,11 @@ void GOPage::NotifyChanged() {
 
 // Not set when the page has none.
 GADict GOPage::GetGroupDict() const {
-    const GAObject group = dict_.Get(GNameKey("Group"));
-    return group.GetType() == GAType::Dict ? group.ToDict() : GADict();
+    return GAAsDict(dict_.Get(GNameKey("Group")));
 }
 
 static bool IsTransparency(const GADict& group) {
-    if (!group.IsSet()) return false;
-    const GAObject subtype = group.Get(GNameKey("S"));
-    return subtype.GetType() == GAType::Name && subtype.ToName().EqualsText("Transparency");
+    return group.IsSet() && GAIsName(group.Get(GNameKey("S")), "Transparency");
 }
 
 GADict GOPage::GetOrCreateGroupDict() {

@@ -14,6 +14,7 @@
 #include "model/interactive/GOAnnotation.h"
 #include "pdf/objects/GACloneStrategy.h"
 #include "pdf/objects/GAFilterImps.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAUndoManager.h"
 #include "pdf/objects/GAValues.h"
 
@@ -58,8 +59,7 @@ bool GOPage::RemoveAnnotation(GOAnnotation& annotation) {
 }
 
 static GADict GetDictEntry(const GADict& dict, const char* key) {
-    const GAObject value = dict.IsSet() ? dict.Get(GNameKey(key)) : GANull();
-    return value.GetType() == GAType::Dict ? value.ToDict() : GADict();
+    return dict.IsSet() ? GAAsDict(dict.Get(GNameKey(key))) : GADict();
 }
 
 // The first bead after this one that lies on another page; not set when there is none. Beads are linked in a ring,
@@ -139,8 +139,7 @@ const GNameKey& GetViewModeKey() {
 }  // namespace
 
 GADict GOPage::GetViewModeDict() const {
-    const GAObject modes = dict_.Get(GetViewModeKey());
-    return modes.GetType() == GAType::Dict ? modes.ToDict() : GADict();
+    return GAAsDict(dict_.Get(GetViewModeKey()));
 }
 
 GADict GOPage::GetOrCreateViewModeDict() {

@@ -8,6 +8,7 @@
 #include "foundation/GNameKey.h"
 #include "pdf/objects/GACloneStrategy.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 namespace {
@@ -19,10 +20,6 @@ struct Keys {
 const Keys& GetKeys() {
     static const Keys keys;
     return keys;
-}
-
-GADict AsDict(const GAObject& object) {
-    return object.GetType() == GAType::Dict ? object.ToDict() : GADict();
 }
 
 }  // namespace
@@ -42,8 +39,7 @@ bool GOIsPage(const GADict& dict) {
 }
 
 int32_t GOGetDeclaredPageCount(const GADict& node) {
-    const GAObject count = node.Get(GetKeys().count);
-    return count.GetType() == GAType::Number ? count.ToNumber().GetInt() : -1;
+    return GAAsInt(node.Get(GetKeys().count), -1);
 }
 
 namespace {
@@ -55,7 +51,7 @@ GADict FindByCounts(GADict node, int32_t index) {
         const GAArray kids = GOGetPageTreeKids(node);
         node = GADict();
         for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
-            const GADict kid = AsDict(kids.Get(i));
+            const GADict kid = GAAsDict(kids.Get(i));
             if (!kid.IsSet()) continue;
             const int32_t pages = GOIsPage(kid) ? 1 : GOGetDeclaredPageCount(kid);
             if (pages < 0) return {};
@@ -84,7 +80,7 @@ GADict FindByLeaves(const GADict& root, int32_t index) {
             levels.pop_back();
             continue;
         }
-        const GADict kid = AsDict(level.kids.Get(level.next++));
+        const GADict kid = GAAsDict(level.kids.Get(level.next++));
         if (!kid.IsSet()) continue;
         if (GOIsPage(kid)) {
             if (index-- == 0) return kid;
@@ -105,7 +101,7 @@ GADict GOFindPageInTree(const GADict& root, int32_t index) {
 }
 
 GADict GOGetPageTreeParent(const GADict& node) {
-    return AsDict(node.Get(GetKeys().parent));
+    return GAAsDict(node.Get(GetKeys().parent));
 }
 
 GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType type) {
@@ -125,7 +121,7 @@ int32_t GOCountPagesBefore(const GADict& page) {
         if (!parent.IsSet()) break;
         const GAArray kids = GOGetPageTreeKids(parent);
         for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
-            const GADict kid = AsDict(kids.Get(i));
+            const GADict kid = GAAsDict(kids.Get(i));
             if (kid == node) break;
             if (kid.IsSet()) before += GOIsPage(kid) ? 1 : std::max(GOGetDeclaredPageCount(kid), 0);
         }
@@ -179,7 +175,7 @@ void RemoveAttributes(const GADict& node) {
 }
 
 GADict PageTreePreparation::GetKid(const GAArray& kids, int32_t index) {
-    const GADict kid = AsDict(kids.Get(index));
+    const GADict kid = GAAsDict(kids.Get(index));
     if (!kid.IsSet() || seen_.insert(kid).second) return kid;
     if (!GOIsPage(kid)) return {};
     // Two pages with one dictionary: each needs its own to be moved.
@@ -230,7 +226,7 @@ void GOPreparePageTree(const GADict& root) {
 
 GAObject GOFindInNameTree(const GAObject& root, const GBuffer& name) {
     const GNameKey namesKey("Names"), limitsKey("Limits");
-    GADict node = AsDict(root);
+    GADict node = GAAsDict(root);
     for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
         if (const GAObject names = node.Get(namesKey); names.GetType() == GAType::Array) {
             const GAArray pairs = names.ToArray();
@@ -243,7 +239,7 @@ GAObject GOFindInNameTree(const GAObject& root, const GBuffer& name) {
         const GAArray kids = GOGetPageTreeKids(node);
         node = GADict();
         for (int32_t i = 0; kids.IsSet() && i < kids.GetCount() && !node.IsSet(); ++i) {
-            const GADict kid = AsDict(kids.Get(i));
+            const GADict kid = GAAsDict(kids.Get(i));
             const GAObject limits = kid.IsSet() ? kid.Get(limitsKey) : GANull();
             if (limits.GetType() != GAType::Array) continue;
             const GAObject last = limits.ToArray().Get(1);

@@ -14,6 +14,7 @@
 #include "model/document/GOPage.h"
 #include "model/interactive/GOAnnotationAppearance.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAUndoManager.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
@@ -153,9 +154,7 @@ void GOAnnotation::SetBorder(double h, double v, double width, const GArray<doub
         border.Put(1, makeNumber(v));
         border.Put(2, makeNumber(width));
         if (dash.IsEmpty()) return border.Remove(3);
-        const GAArray lengths(doc, GAStorage::Direct);
-        for (double length : dash) lengths.Append(makeNumber(length));
-        border.Put(3, lengths);
+        border.Put(3, GAMakeNumbers(doc, dash));
     });
 }
 
@@ -211,8 +210,7 @@ static bool IsMarkup(GOAnnotKind kind) {
 
 double GOAnnotation::GetOpacity() const {
     if (!IsMarkup(GetSubtypeKind())) return 1;
-    const GAObject opacity = dict_.Get(GNameKey("CA"));
-    return opacity.GetType() == GAType::Number ? opacity.ToNumber().GetReal() : 1;
+    return GAAsReal(dict_.Get(GNameKey("CA")), 1);
 }
 
 void GOAnnotation::SetOpacity(double opacity) {
@@ -269,8 +267,7 @@ static constexpr char kViewModes[] = "TQVM:ViewModeSupport";
 static constexpr char kUsingAltFlags[] = "UsingAltFlags";
 
 GADict GOAnnotation::GetViewModeDict() const {
-    const GAObject modes = dict_.Get(GNameKey(kViewModes));
-    return modes.GetType() == GAType::Dict ? modes.ToDict() : GADict();
+    return GAAsDict(dict_.Get(GNameKey(kViewModes)));
 }
 
 GADict GOAnnotation::GetOrCreateViewModeDict() {
@@ -420,10 +417,7 @@ void GOAnnotation::PutBool(const char* key, bool value) {
     dict_.Put(GNameKey(key), GABool(dict_.GetDoc(), value, GAStorage::Direct));
 }
 void GOAnnotation::PutNumbers(const char* key, const GArray<double>& numbers) {
-    const GADoc doc = dict_.GetDoc();
-    const GAArray array(doc, GAStorage::Direct);
-    for (double number : numbers) array.Append(GANumber(doc, number, GAStorage::Direct));
-    dict_.Put(GNameKey(key), array);
+    dict_.Put(GNameKey(key), GAMakeNumbers(dict_.GetDoc(), numbers));
 }
 
 bool GOAnnotation::ReadBool(const char* key) const {

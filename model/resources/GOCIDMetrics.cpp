@@ -4,6 +4,7 @@
 
 #include "model/resources/GOFontDescriptor.h"
 #include "pdf/objects/GAArray.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GANumber.h"
 
 GOCIDMetrics::GOCIDMetrics(const GADict& descendant)
@@ -28,7 +29,7 @@ GOCIDMetrics::Ranges GOCIDMetrics::Read(const GADict& descendant, const char* ke
         std::vector<double> values;
         GAObject element;
         for (GAArrayIterator i(array); i.Next(element);) {
-            values.push_back(element.GetType() == GAType::Number ? element.ToNumber().GetReal() : 0);
+            values.push_back(GAAsReal(element, 0));
         }
         return values;
     };

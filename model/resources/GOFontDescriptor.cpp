@@ -1,10 +1,10 @@
 #include "model/resources/GOFontDescriptor.h"
 
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GANumber.h"
 
 double GOGetNumber(const GADict& dict, const char* key, double fallback) {
-    const GAObject value = dict.Get(GNameKey(key));
-    return value.GetType() == GAType::Number ? value.ToNumber().GetReal() : fallback;
+    return GAAsReal(dict.Get(GNameKey(key)), fallback);
 }
 
 GOFontDescriptor::GOFontDescriptor(const GADict& font) {

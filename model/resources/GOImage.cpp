@@ -6,6 +6,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/resources/GOImageResource.h"
 #include "pdf/objects/GAFilter.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -93,10 +94,7 @@ void GOImage::GetColorKeyMask(GArray<int32_t>& ranges) const {
     const GAObject mask = GetImageResource()->GetStream().GetDict().Get(GNameKey("Mask"));
     if (mask.GetType() != GAType::Array) return;
     const GAArray numbers = mask.ToArray();
-    for (int32_t i = 0; i < numbers.GetCount(); ++i) {
-        const GAObject number = numbers.Get(i);
-        ranges.Append(number.GetType() == GAType::Number ? number.ToNumber().GetInt() : 0);
-    }
+    for (int32_t i = 0; i < numbers.GetCount(); ++i) ranges.Append(GAAsInt(numbers.Get(i), 0));
 }
 
 void GOImage::GetMatteColor(GOColor& color) const {
@@ -107,10 +105,7 @@ void GOImage::GetMatteColor(GOColor& color) const {
     const GAObject matte = mask->GetStream().GetDict().Get(GNameKey("Matte"));
     if (matte.GetType() != GAType::Array || matte.ToArray().GetCount() != space->GetComponentCount()) return;
     GArray<double> components;
-    for (int32_t i = 0; i < space->GetComponentCount(); ++i) {
-        const GAObject number = matte.ToArray().Get(i);
-        components.Append(number.GetType() == GAType::Number ? number.ToNumber().GetReal() : 0);
-    }
+    for (int32_t i = 0; i < space->GetComponentCount(); ++i) components.Append(GAAsReal(matte.ToArray().Get(i), 0));
     color.Set(space, std::make_unique<GOColorNValue>(components));
 }
 

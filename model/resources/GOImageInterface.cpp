@@ -2,6 +2,7 @@
 
 #include "model/document/GODefaultColorSpaces.h"
 #include "model/document/GOException.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 GOImageInterface::GOImageInterface(const GOImageInterface& other, GOCloneStrategy& strategy)
@@ -24,18 +25,14 @@ void GOImageInterface::UseDefaultColorSpaces(const GODefaultColorSpaces& default
     replacement_ = other == own ? nullptr : other;
 }
 
-static int32_t GetInt(const GAObject& value) {
-    return value.GetType() == GAType::Number ? value.ToNumber().GetInt() : 0;
-}
-
 void GOImageInterface::GetSize(int32_t& width, int32_t& height) const {
-    width = GetInt(GetParameter("W", "Width"));
-    height = GetInt(GetParameter("H", "Height"));
+    width = GAAsInt(GetParameter("W", "Width"), 0);
+    height = GAAsInt(GetParameter("H", "Height"), 0);
     if (width < 1 || height < 1) throw GOSimpleException(kGOImageWithoutSize);
 }
 
 int32_t GOImageInterface::GetBitsPerComponent() const {
-    return GetInt(GetParameter("BPC", "BitsPerComponent"));
+    return GAAsInt(GetParameter("BPC", "BitsPerComponent"), 0);
 }
 
 void GOImageInterface::GetDecode(GArray<double>& decode) const {
@@ -43,8 +40,5 @@ void GOImageInterface::GetDecode(GArray<double>& decode) const {
     const GAObject value = GetParameter("D", "Decode");
     if (value.GetType() != GAType::Array) return;
     const GAArray numbers = value.ToArray();
-    for (int32_t i = 0; i < numbers.GetCount(); ++i) {
-        const GAObject number = numbers.Get(i);
-        decode.Append(number.GetType() == GAType::Number ? number.ToNumber().GetReal() : 0);
-    }
+    for (int32_t i = 0; i < numbers.GetCount(); ++i) decode.Append(GAAsReal(numbers.Get(i), 0));
 }

@@ -14,6 +14,7 @@
 #include "model/resources/GOImage.h"
 #include "pdf/objects/GADocFactory.h"
 #include "pdf/objects/GAFilter.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAObjectLayer.h"
 #include "pdf/objects/GAValues.h"
 #include "visitors/GOVisitGuard.h"
@@ -125,16 +126,12 @@ GOColorSpaceResource* GOInlineImage::FindColorSpace() const {
     return space_.Get();
 }
 
-static int32_t GetInt(const GAObject& value, int32_t missing) {
-    return value.GetType() == GAType::Number ? value.ToNumber().GetInt() : missing;
-}
-
 int64_t GOInlineImage::GetDecodedSize() const {
-    const int32_t size[2] = {GetInt(GetParameter("W", "Width"), 0), GetInt(GetParameter("H", "Height"), 0)};
+    const int32_t size[2] = {GAAsInt(GetParameter("W", "Width"), 0), GAAsInt(GetParameter("H", "Height"), 0)};
     if (IsImageMask()) return GAImageDataSize(size, 1, 1);
     const GOColorSpaceResource* space = FindColorSpace();
     return GAImageDataSize(size, space && space->IsUniform() ? space->GetComponentCount() : 1,
-                           GetInt(GetParameter("BPC", "BitsPerComponent"), 8));
+                           GAAsInt(GetParameter("BPC", "BitsPerComponent"), 8));
 }
 
 static bool IsWhiteSpace(uint8_t byte) {

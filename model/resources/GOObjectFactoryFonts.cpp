@@ -10,15 +10,13 @@
 #include "model/document/GOObjectFactoryTables.h"
 #include "model/resources/GOFontManager.h"
 #include "model/resources/GOFontNames.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
-// The object factory's members for fonts: which kind a font dictionary is of, and where its program and CMaps come from.
+// The object factory's members for fonts: which kind a font dictionary is of, and where its program and CMaps come
+// from.
 
 namespace {
-
-bool IsName(const GAObject& object, const char* text) {
-    return object.GetType() == GAType::Name && object.ToName().EqualsText(text);
-}
 
 GString GetBaseFontName(const GADict& dict, bool stripSubsetPrefix) {
     const GAObject name = dict.Get(GNameKey("BaseFont"));
@@ -39,8 +37,8 @@ GOFontKind GetType0Kind(GOObjectFactory& factory, const GADict& dict) {
         const GAObject descendant = descendants.ToArray().Get(0);
         const GAObject subtype =
             descendant.GetType() == GAType::Dict ? descendant.ToDict().Get(GNameKey("Subtype")) : GANull();
-        if (IsName(subtype, "CIDFontType0")) return GOFontKind::Type0CFF;
-        if (IsName(subtype, "CIDFontType2")) return GOFontKind::Type0TrueType;
+        if (GAIsName(subtype, "CIDFontType0")) return GOFontKind::Type0CFF;
+        if (GAIsName(subtype, "CIDFontType2")) return GOFontKind::Type0TrueType;
     }
     const GString name = GetBaseFontName(dict, false);
     const bool isTrueType = !name.IsEmpty() && !IsInstalled(factory, name, GOFontKind::Type0CFF) &&
@@ -58,8 +56,8 @@ bool GetKindOfProgram(const GADict& dict, GOFontKind& kind) {
     const GAObject program = descriptor.Get(GNameKey("FontFile3"));
     if (program.GetType() != GAType::Stream) return false;
     const GAObject format = program.ToStream().GetDict().Get(GNameKey("Subtype"));
-    if (IsName(format, "Type1C")) return kind = GOFontKind::Type1, true;
-    if (IsName(format, "CIDFontType0C")) return kind = GOFontKind::Type0CFF, true;
+    if (GAIsName(format, "Type1C")) return kind = GOFontKind::Type1, true;
+    if (GAIsName(format, "CIDFontType0C")) return kind = GOFontKind::Type0CFF, true;
     return false;
 }
 
@@ -129,11 +127,11 @@ bool IsRestricted(const GAStream& stream) {
 
 GOFontKind GOObjectFactory::GetFontKind(const GADict& dict) {
     const GAObject subtype = dict.Get(GNameKey("Subtype"));
-    if (IsName(subtype, "Type0")) return GetType0Kind(*this, dict);
-    if (IsName(subtype, "Type1")) return GOFontKind::Type1;
-    if (IsName(subtype, "MMType1")) return GOFontKind::MultipleMaster;
-    if (IsName(subtype, "Type3")) return GOFontKind::Type3;
-    if (IsName(subtype, "TrueType")) return GOFontKind::TrueType;
+    if (GAIsName(subtype, "Type0")) return GetType0Kind(*this, dict);
+    if (GAIsName(subtype, "Type1")) return GOFontKind::Type1;
+    if (GAIsName(subtype, "MMType1")) return GOFontKind::MultipleMaster;
+    if (GAIsName(subtype, "Type3")) return GOFontKind::Type3;
+    if (GAIsName(subtype, "TrueType")) return GOFontKind::TrueType;
 
     if (dict.Has(GNameKey("CharProcs"))) return GOFontKind::Type3;
     if (dict.Has(GNameKey("DescendantFonts"))) return GetType0Kind(*this, dict);
@@ -181,8 +179,8 @@ bool GOObjectFactory::FindCMapByName(const GString& name, GFCMapCID& cmap) {
     return GOFontManager::Get()->GetParsedStreamManager().FindCIDCMap(name, cmap);
 }
 
-// A CMap may build on another one, which is embedded too or known by its name. Failures are kept like successes: what failed
-// once isn't tried again.
+// A CMap may build on another one, which is embedded too or known by its name. Failures are kept like successes: what
+// failed once isn't tried again.
 bool GOObjectFactory::LoadEmbeddedCMap(const GAObject& object, GFCMapCID& cmap) {
     cmap = GFCMapCID();
     if (const GFParsedStream* cached = tables_->cmaps.Find(object)) {

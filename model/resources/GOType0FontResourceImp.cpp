@@ -6,6 +6,7 @@
 #include "model/resources/GOFontEncoding.h"
 #include "model/resources/GOFontManager.h"
 #include "pdf/objects/GAArray.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAName.h"
 #include "pdf/objects/GAStream.h"
 #include "pdf/objects/GAString.h"
@@ -85,7 +86,7 @@ void GOType0FontResourceImp::SetGlyphMap(const GOLoadedFont& loaded) {
 
 void GOType0FontResourceImp::SetCollection(bool withUnicode) {
     const GAObject entry = GetDescendant().Get(GNameKey("CIDSystemInfo"));
-    const GADict info = entry.GetType() == GAType::Dict ? entry.ToDict() : GADict();
+    const GADict info = GAAsDict(entry);
     const std::string registry = info.IsSet() ? GetText(info, "Registry") : "Adobe";
     const std::string ordering = info.IsSet() ? GetText(info, "Ordering") : "Identity";
     const int32_t supplement = info.IsSet() ? GToInt32(GOGetNumber(info, "Supplement", 0)) : 0;

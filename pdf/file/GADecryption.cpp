@@ -2,6 +2,7 @@
 
 #include "pdf/objects/GADictNativeImp.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAObjectNativeImp.h"
 #include "pdf/objects/GAValues.h"
 
@@ -18,8 +19,7 @@ GAObjectID GetReferenceID(const GAObject& dict, GNameKey key) {
 
 bool HasType(const GADict& dict, const char* name) {
     static const GNameKey kType("Type");
-    const GAObject type = dict.Get(kType);
-    return type.GetType() == GAType::Name && type.ToName().EqualsText(name);
+    return GAIsName(dict.Get(kType), name);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/objects/GAHeaderVersion.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAStandardSecurityHandler.h"
 #include "pdf/objects/GAValues.h"
 
@@ -45,8 +46,7 @@ namespace {
 enum ModificationLevel { kNoChanges = 0, kFormsOnly = 2, kFormsAndAnnotations = 3, kUnrestricted = 0xFFFF };
 
 GADict FindDict(const GADict& dict, const char* key) {
-    GAObject value = dict.IsSet() ? dict.Get(GNameKey(key)) : GAObject();
-    return value.IsSet() && value.GetType() == GAType::Dict ? value.ToDict() : GADict();
+    return dict.IsSet() ? GAAsDict(dict.Get(GNameKey(key))) : GADict();
 }
 
 ModificationLevel ReadModificationLevel(const GADict& parameters) {
@@ -64,8 +64,7 @@ ModificationLevel GetModificationLevel(const GADict& catalog) {
     for (int32_t i = 0; i < references.ToArray().GetCount(); ++i) {
         GAObject reference = references.ToArray().Get(i);
         if (reference.GetType() != GAType::Dict) continue;
-        GAObject method = reference.ToDict().Get(GNameKey("TransformMethod"));
-        if (method.GetType() != GAType::Name || !method.ToName().EqualsText("DocMDP")) continue;
+        if (!GAIsName(reference.ToDict().Get(GNameKey("TransformMethod")), "DocMDP")) continue;
         return ReadModificationLevel(FindDict(reference.ToDict(), "TransformParams"));
     }
     return kUnrestricted;

@@ -9,6 +9,7 @@
 #include "pdf/objects/GADoc.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/GAFilterImps.h"
+#include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
 
 namespace {
@@ -63,9 +64,8 @@ GAFilter NewImageFilter(const GBuffer& name, const GADict& params, const GADict&
     const int32_t size[2] = {(dict.Has(kWidth) ? dict.Get(kWidth) : dict.Get(kW)).ToNumber().GetInt(),
                              (dict.Has(kHeight) ? dict.Get(kHeight) : dict.Get(kH)).ToNumber().GetInt()};
     if (name[0] == 'J') {
-        const GAObject bits = dict.Get(kBits);
-        return GAJPXFilterImp::Create(size, -1, bits.GetType() == GAType::Number ? bits.ToNumber().GetInt() : 8,
-                                      GAEncoderSettings::kJPXRate, GAEncoderSettings::kJPXLossless);
+        return GAJPXFilterImp::Create(size, -1, GAAsInt(dict.Get(kBits), 8), GAEncoderSettings::kJPXRate,
+                                      GAEncoderSettings::kJPXLossless);
     }
     const int32_t components = GAColorSpaceComponentCount(dict.Get(kColorSpace));
     const GAFilter filter = GADCTFilterImp::Create(-1, size[0], size[1], components, GAEncoderSettings::kDCTQuality);
@@ -210,7 +210,7 @@ void GADocFactory::GetFilters(const GADict& dict, GArray<GAFilter>& list) {
         const GAObject name = names.Get(i);
         if (name.GetType() != GAType::Name) continue;
         const GAObject own = params.IsSet() ? params.Get(i) : GANull();
-        NewFilter(list, name.ToName().GetName(), own.GetType() == GAType::Dict ? own.ToDict() : GADict(), dict);
+        NewFilter(list, name.ToName().GetName(), GAAsDict(own), dict);
         // NewDecodeStream refuses such a chain; nobody needs to know how long it is.
         if (list.GetCount() > kMaxFilters) return;
     }
