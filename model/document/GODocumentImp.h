@@ -4,6 +4,7 @@
 
 #include "foundation/GNonCopyable.h"
 
+class GOBookmark;
 class GODocument;
 class GOPage;
 struct GRect;
@@ -19,4 +20,7 @@ class GODocumentImp : GNonCopyable {
     virtual void InsertPage(int32_t index, GOPage& page) = 0;
     // Copies pages of another document, as far as it has them. Answers how many.
     virtual int32_t ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count) = 0;
+
+    // The root of the bookmarks, lent; null when there is none and none is to be created.
+    virtual GOBookmark* GetOutlines(bool create) = 0;
 };

@@ -5,6 +5,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/GMatrix.h"
 #include "model/document/GODocument.h"
+#include "model/document/GOObjectFactory.h"
 #include "model/document/GOPage.h"
 #include "model/document/GOPageLabel.h"
 #include "model/document/GOPageTree.h"
@@ -227,4 +228,13 @@ int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int3
     for (size_t i = 0; i < pages.size(); ++i) CopyPage(pages[i]->GetPageDict(), copies[i], strategy);
     WriteLabels(document_, index, labels);
     return int32_t(copies.size());
+}
+
+GOBookmark* GONativeDocumentImp::GetOutlines(bool create) {
+    const GADoc& doc = document_.GetGADoc();
+    const GNameKey outlines("Outlines");
+    if (create && doc.GetCatalog().Get(outlines).GetType() != GAType::Dict) {
+        doc.GetCatalog().Put(outlines, GADict(doc, GAStorage::Indirect));
+    }
+    return GOObjectFactory::Get()->GetBookmark(doc.GetCatalog().Get(outlines));
 }

@@ -13,6 +13,7 @@ class GONativeDocumentImp : public GODocumentImp {
     void InsertNewPage(int32_t index, const GRect& mediaBox) override;
     void InsertPage(int32_t index, GOPage& page) override;
     int32_t ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count) override;
+    GOBookmark* GetOutlines(bool create) override;
 
   private:
     void InsertIntoTree(int32_t index, const GADict& page);

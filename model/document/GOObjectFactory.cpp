@@ -235,5 +235,6 @@ void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
         tables_->deviceRGB = nullptr;
     }
     RemoveDocument(tables_->functions, doc);
+    RemoveDocument(tables_->bookmarks, doc);
     RemoveDocument(tables_->softMasks, doc);
 }

@@ -20,6 +20,7 @@ class GFCMapCID;
 class GFFont;
 class GInStream;
 class GOAnnotation;
+class GOBookmark;
 class GOColorSpaceResource;
 class GOElement;
 class GOExtGStateResource;
@@ -45,7 +46,7 @@ using GFDesignCoordinates = std::map<std::string, int32_t>;
 // A hostile file may name one object as two things, and objects that contain themselves. The second asker for another
 // kind gets GAExWrongObjectType, and inside itself an object is nothing.
 //
-// The members for colour spaces, functions, shadings, fonts and annotations stand with the classes they make.
+// The members for colour spaces, functions, shadings, fonts, annotations and bookmarks stand with the classes they make.
 class GOObjectFactory {
   public:
     GOObjectFactory();
@@ -77,6 +78,10 @@ class GOObjectFactory {
     GOColorSpaceResource* GetDeviceGray();
     GOColorSpaceResource* GetDeviceRGB();
     GOColorSpaceResource* GetDeviceCMYK();
+
+    // Null for what is no dictionary.
+    GOBookmark* GetBookmark(const GAObject& object);
+    void RegisterBookmark(GOBookmark& bookmark);
 
     // Not shared: the caller owns it.
     std::unique_ptr<GOAnnotation> CreateAnnotation(const GADict& dict);

@@ -6,6 +6,7 @@
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOFunction.h"
 #include "model/content/GOSoftMaskDict.h"
+#include "model/document/GOBookmark.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/resources/GOFontCaches.h"
 #include "model/resources/GOFontResource.h"
@@ -21,6 +22,7 @@ struct GOObjectFactory::Tables {
     Table<GOResource> resources;
     Table<GOSoftMaskDict> softMasks;
     Table<GOFunction> functions;
+    Table<GOBookmark> bookmarks;
     // What is being made just now.
     std::unordered_set<GAObject, GAObjectIdentityHash> unfinished;
     GSharedObject<GOColorSpaceResource> deviceCMYK, deviceGray, deviceRGB;

@@ -1,5 +1,6 @@
 #include "model/document/GOObjectImpFactory.h"
 
+#include "model/document/GONativeBookmarkImp.h"
 #include "model/document/GONativeDocumentImp.h"
 #include "model/document/GONativePageImp.h"
 
@@ -24,4 +25,8 @@ std::unique_ptr<GOPageImp> GONativeObjectImpFactory::CreatePageImp(GOPage& page)
 
 std::unique_ptr<GODocumentImp> GONativeObjectImpFactory::CreateDocumentImp(GODocument& document) {
     return std::make_unique<GONativeDocumentImp>(document);
+}
+
+std::unique_ptr<GOBookmarkImp> GONativeObjectImpFactory::CreateBookmarkImp(GOBookmark& bookmark) {
+    return std::make_unique<GONativeBookmarkImp>(bookmark);
 }

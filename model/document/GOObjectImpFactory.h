@@ -4,12 +4,14 @@
 
 #include "foundation/GNonCopyable.h"
 
+class GOBookmark;
+class GOBookmarkImp;
 class GODocument;
 class GODocumentImp;
 class GOPage;
 class GOPageImp;
 
-// Makes what documents and pages change themselves through.
+// Makes what documents, and the parts of them, change themselves through.
 class GOObjectImpFactory : GNonCopyable {
   public:
     virtual ~GOObjectImpFactory() = default;
@@ -21,6 +23,7 @@ class GOObjectImpFactory : GNonCopyable {
 
     virtual std::unique_ptr<GOPageImp> CreatePageImp(GOPage& page) = 0;
     virtual std::unique_ptr<GODocumentImp> CreateDocumentImp(GODocument& document) = 0;
+    virtual std::unique_ptr<GOBookmarkImp> CreateBookmarkImp(GOBookmark& bookmark) = 0;
 };
 
 // Its objects work on the PDF values of the document.
@@ -28,4 +31,5 @@ class GONativeObjectImpFactory : public GOObjectImpFactory {
   public:
     std::unique_ptr<GOPageImp> CreatePageImp(GOPage& page) override;
     std::unique_ptr<GODocumentImp> CreateDocumentImp(GODocument& document) override;
+    std::unique_ptr<GOBookmarkImp> CreateBookmarkImp(GOBookmark& bookmark) override;
 };
