@@ -68,6 +68,8 @@ class GWorkBudget : GNonCopyable {
     static void SpendOperations(int64_t count = 1) {
         if (current_) Spend(current_->operations_, count);
     }
+    // Objects of page content and subpaths, which are kept: they cost as much memory as the operations cost time.
+    static void SpendContentObjects(int64_t count = 1) { SpendOperations(count * 8); }
     static void SpendDecodedBytes(int64_t count) {
         if (current_) Spend(current_->decodedBytes_, count);
     }
@@ -77,10 +79,12 @@ class GWorkBudget : GNonCopyable {
     }
     // Pixels that a colour or a picture is composited into: each costs as much as many pixels read.
     static void SpendPaintedPixels(int64_t count) { SpendPixels(count * 16); }
+    // Whether any kind of work is used up.
     static bool IsSpent() {
-        return current_ && (current_->operations_ < 0 || current_->decodedBytes_ < 0 || current_->pixels_ < 0 ||
-                            current_->isExhausted_);
+        return !CanPaint() || (current_ && (current_->operations_ < 0 || current_->decodedBytes_ < 0));
     }
+    // What was read before the work of reading was used up can still be painted.
+    static bool CanPaint() { return !current_ || (current_->pixels_ >= 0 && !current_->isExhausted_); }
     // Takes away all that is left. A signal handler may call it, in the budget's thread.
     static void Exhaust() {
         if (current_) current_->isExhausted_ = 1;

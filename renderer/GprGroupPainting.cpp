@@ -24,7 +24,7 @@ GSharedObject<GOColorSpaceResource> GroupSpace(GOTransparencyGroup& group) {
 }  // namespace
 
 void GprObjectBlender::BeginForm(GOForm& form) {
-    if (GWorkBudget::IsSpent()) return;
+    if (!GWorkBudget::CanPaint()) return;
     const GprMask clip = ClipToForm(form);
     if (clip->IsEmpty()) return;
     clips_->Push(clip);

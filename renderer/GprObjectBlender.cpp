@@ -28,7 +28,7 @@ GMatrix GprObjectBlender::GetDeviceMatrix(const GOElement& element) const {
 }
 
 bool GprObjectBlender::IsPainted(const GOElement& element) const {
-    return (paintUnselected_ || element.IsSelected()) && !GWorkBudget::IsSpent();
+    return (paintUnselected_ || element.IsSelected()) && GWorkBudget::CanPaint();
 }
 
 GprPixelRect GprObjectBlender::GetDeviceBox(const GRect& box) const {

@@ -262,6 +262,7 @@ void GOContentParser::AddObject(std::unique_ptr<GOContentObject> object) {
     ApplyMarkedContent(*object);
     object->SetCompatibilityDepth(compatibilityDepth_);
     content_->Append(std::move(object));
+    GWorkBudget::SpendContentObjects();
     if (++objectsSinceProgress_ < kObjectsPerProgressStep) return;
     objectsSinceProgress_ = 0;
     GProgressStep(0);
@@ -293,6 +294,7 @@ void GOContentParser::EndPath(bool stroke, int32_t fillRule) {
     GOPathBuilder::SubPaths subPaths = path_.Take();
     const int32_t clipRule = std::exchange(pendingClip_, kGONoWindingRule);
     if (subPaths.empty()) return;
+    GWorkBudget::SpendContentObjects(static_cast<int64_t>(subPaths.size()));
     GSharedObject<GOClipPath> clip;
     if (clipRule != kGONoWindingRule) {
         clip = MakeClipPath(subPaths);
