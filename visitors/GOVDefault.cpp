@@ -17,6 +17,7 @@
 #include "model/content/GOTextClippingGroup.h"
 #include "model/content/GOUnknownObject.h"
 #include "model/document/GODocument.h"
+#include "model/document/GOOCGroup.h"
 #include "model/document/GOPage.h"
 #include "model/document/GOPropertiesResource.h"
 #include "model/interactive/GOAnnotation.h"
@@ -39,7 +40,9 @@ void GOVDefault::VisitAnnotation(GOAnnotation& annotation) {
     VisitObject(annotation);
 }
 
-void GOVDefault::VisitOCGroup(GOOCGroup&) {}
+void GOVDefault::VisitOCGroup(GOOCGroup& group) {
+    VisitObject(group);
+}
 
 void GOVDefault::BeginContent(GOContent& content) {
     VisitObject(content);

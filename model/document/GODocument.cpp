@@ -8,6 +8,7 @@
 #include "model/document/GODocumentImp.h"
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOException.h"
+#include "model/document/GOOCProperties.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GOPage.h"
 #include "pdf/objects/GADocMessages.h"
@@ -173,7 +174,28 @@ void GODocument::CheckPermissions(const GADoc& doc, int32_t asked) {
     throw GOSimpleException(asked & kGOAnnotate ? kGOAnnotatingForbidden : kGOModifyingForbidden);
 }
 
+GOOCProperties* GODocument::EnsureOCProperties(bool create) {
+    if (ocProperties_) return ocProperties_.get();
+    const GAObject dict = doc_.GetCatalog().Get(GNameKey("OCProperties"));
+    if (dict.GetType() == GAType::Dict) {
+        ocProperties_ = std::make_unique<GOOCProperties>(*this, dict.ToDict());
+    } else if (create) {
+        ocProperties_ = std::make_unique<GOOCProperties>(*this);
+    }
+    return ocProperties_.get();
+}
+
+// A document whose last layer was removed has no need of their dictionary, unless an undo is about to bring it back.
+void GODocument::ReleaseOCProperties() {
+    const std::unique_ptr<GOOCProperties> released = std::move(ocProperties_);
+    if (!released || doc_.GetUndoManager().IsSuspended() || !released->AllGroupsRemoved()) return;
+    const GADict catalog = doc_.GetCatalog();
+    const GNameKey key("OCProperties");
+    if (catalog.Get(key) == released->GetImp().GetDict()) catalog.Remove(key);
+}
+
 void GODocument::ResetDerivedState(bool releaseObjects) {
+    ReleaseOCProperties();
     PurgePageCache();
     pageCount_ = -1;
     isTreePrepared_ = false;

@@ -11,6 +11,7 @@
 
 class GFileType;
 class GODocumentImp;
+class GOOCProperties;
 class GOPage;
 class GOPageLabel;
 class GPathName;
@@ -95,6 +96,10 @@ class GODocument : public GOObject {
     // For this page alone. Does nothing for a page before all that have labels.
     void SetPageLabel(int32_t index, const GOPageLabel& label);
 
+    // The document's layers, lent until the document changes beneath its model. Null when it has none and none are to be
+    // created.
+    GOOCProperties* EnsureOCProperties(bool create);
+
     // Begins a step that Undo and Redo lead to; see GAUndoManager.
     int32_t BeginUndoStep();
     void Undo(int32_t step);
@@ -121,6 +126,7 @@ class GODocument : public GOObject {
     void RekeyPages(NewKey&& newKey);
 
     void ResetDerivedState(bool releaseObjects);
+    void ReleaseOCProperties();
 
     GADoc doc_;
     const bool keepOpen_;
@@ -131,6 +137,7 @@ class GODocument : public GOObject {
     bool isTreePrepared_ = false;
     // Its own messages about inserted pages then tell it nothing new.
     bool isImporting_ = false;
+    std::unique_ptr<GOOCProperties> ocProperties_;
     std::unique_ptr<GODocumentImp> imp_;
     std::unique_ptr<Listener> listener_;
 };

@@ -40,4 +40,5 @@ enum GOErrorCode : int32_t {
     kGOModifyingForbidden = 1122100,
     kGOAnnotatingForbidden = 1122101,
     kGOCorruptPageSignature = 1122200,
+    kGOLayerConfigMissing = 1122300,
 };

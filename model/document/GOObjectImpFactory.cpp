@@ -3,6 +3,7 @@
 #include "model/document/GONativeBookmarkImp.h"
 #include "model/document/GONativeDocumentImp.h"
 #include "model/document/GONativePageImp.h"
+#include "model/document/GOOCProperties.h"
 
 static std::unique_ptr<GOObjectImpFactory>& GetInstalled() {
     static std::unique_ptr<GOObjectImpFactory> installed;
@@ -29,4 +30,16 @@ std::unique_ptr<GODocumentImp> GONativeObjectImpFactory::CreateDocumentImp(GODoc
 
 std::unique_ptr<GOBookmarkImp> GONativeObjectImpFactory::CreateBookmarkImp(GOBookmark& bookmark) {
     return std::make_unique<GONativeBookmarkImp>(bookmark);
+}
+
+std::unique_ptr<GOOCGroupImp> GONativeObjectImpFactory::CreateOCGroupImp(GOOCGroup&) {
+    return std::make_unique<GONativeOCGroupImp>();
+}
+
+std::unique_ptr<GOOCPropertiesImp> GONativeObjectImpFactory::CreateOCPropertiesImp(GOOCProperties& properties) {
+    return std::make_unique<GONativeOCPropertiesImp>(properties);
+}
+
+std::unique_ptr<GOOCConfigDictImp> GONativeObjectImpFactory::CreateOCConfigDictImp(GOOCConfigDict& config) {
+    return std::make_unique<GONativeOCConfigDictImp>(config);
 }

@@ -8,6 +8,12 @@ class GOBookmark;
 class GOBookmarkImp;
 class GODocument;
 class GODocumentImp;
+class GOOCConfigDict;
+class GOOCConfigDictImp;
+class GOOCGroup;
+class GOOCGroupImp;
+class GOOCProperties;
+class GOOCPropertiesImp;
 class GOPage;
 class GOPageImp;
 
@@ -24,6 +30,9 @@ class GOObjectImpFactory : GNonCopyable {
     virtual std::unique_ptr<GOPageImp> CreatePageImp(GOPage& page) = 0;
     virtual std::unique_ptr<GODocumentImp> CreateDocumentImp(GODocument& document) = 0;
     virtual std::unique_ptr<GOBookmarkImp> CreateBookmarkImp(GOBookmark& bookmark) = 0;
+    virtual std::unique_ptr<GOOCGroupImp> CreateOCGroupImp(GOOCGroup& group) = 0;
+    virtual std::unique_ptr<GOOCPropertiesImp> CreateOCPropertiesImp(GOOCProperties& properties) = 0;
+    virtual std::unique_ptr<GOOCConfigDictImp> CreateOCConfigDictImp(GOOCConfigDict& config) = 0;
 };
 
 // Its objects work on the PDF values of the document.
@@ -32,4 +41,7 @@ class GONativeObjectImpFactory : public GOObjectImpFactory {
     std::unique_ptr<GOPageImp> CreatePageImp(GOPage& page) override;
     std::unique_ptr<GODocumentImp> CreateDocumentImp(GODocument& document) override;
     std::unique_ptr<GOBookmarkImp> CreateBookmarkImp(GOBookmark& bookmark) override;
+    std::unique_ptr<GOOCGroupImp> CreateOCGroupImp(GOOCGroup& group) override;
+    std::unique_ptr<GOOCPropertiesImp> CreateOCPropertiesImp(GOOCProperties& properties) override;
+    std::unique_ptr<GOOCConfigDictImp> CreateOCConfigDictImp(GOOCConfigDict& config) override;
 };
