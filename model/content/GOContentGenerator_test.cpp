@@ -4,6 +4,8 @@
 
 #include <set>
 
+#include "colour/spaces/GOColor.h"
+#include "colour/spaces/GOTilingColorSpace.h"
 #include "model/content/GOForm.h"
 #include "model/content/GOPageContent.h"
 #include "model/content/GOPath.h"
@@ -12,6 +14,7 @@
 #include "model/content/GOXObjectResource.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
+#include "model/resources/GOImage.h"
 #include "pdf/objects/GAValues.h"
 
 namespace {
@@ -152,8 +155,11 @@ TEST(GOContentGeneratorTest, KeepsTheResourcesThatAreUsed) {
 
 TEST(GOContentGeneratorTest, TellsDefaultSpacesFromDeviceSpaces) {
     const char* const resources =
-        "/ColorSpace << /DefaultRGB [/CalRGB << /WhitePoint [0.9 1 1.1] /Gamma [2 2 2] >>] >>";
-    GTestDocument document(GMakePageText("1 0 0 rg 0 0 1 1 re f 0 0 2 2 re f", resources));
+        "/ColorSpace << /DefaultRGB [/CalRGB << /WhitePoint [0.9 1 1.1] /Gamma [2 2 2] >>] >> /XObject << /I 10 0 R >>";
+    GTestDocument document(GMakePageText(
+        "1 0 0 rg 0 0 1 1 re f 0 0 2 2 re f /I Do", resources,
+        "10 0 obj << /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Length @ >> "
+        "stream\nabc\nendstream endobj\n"));
     const std::string tree = GPrintPage(*document);
     EXPECT_NE(Write(*document).find("1 0 0 rg"), std::string::npos);
     EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
@@ -164,7 +170,10 @@ TEST(GOContentGeneratorTest, TellsDefaultSpacesFromDeviceSpaces) {
     const std::string changed = Print(*page);
     EXPECT_NE(changed, tree);
     page->WriteBack(*page->GetContent());
-    EXPECT_EQ(Print(*GGetWrittenPage(*document)), changed);
+    const GSharedObject<GOPage> written = GGetWrittenPage(*document);
+    EXPECT_EQ(Print(*written), changed);
+    const auto& image = static_cast<const GOImage&>(*written->GetContent()->GetAt(2));
+    EXPECT_EQ(image.GetColorSpace()->GetType(), GOColorSpaceType::CalRGB);
 }
 
 // Q takes back what was changed for a form that isn't written anew: it starts from the state that it was made for.
@@ -177,6 +186,29 @@ TEST(GOContentGeneratorTest, DrawsFormsInTheirState) {
     const std::string written = Write(*document);
     for (const char* state : {"0 Tr", "1 0 0 rg", "5 w"}) EXPECT_NE(written.find(state), std::string::npos) << state;
     EXPECT_EQ(Print(*GGetWrittenPage(*document)), GPrintPage(*document));
+}
+
+// Images in the pattern count on its default space, which the new pattern has to name, too.
+TEST(GOContentGeneratorTest, MakesANewPatternOfAChangedOne) {
+    GTestDocument document(GMakePageText(
+        "/Pattern cs /P scn 0 0 9 9 re f", "/Pattern << /P 10 0 R >>",
+        "10 0 obj << /PatternType 1 /PaintType 2 /BBox [0 0 2 2] /XStep 2 /YStep 2 /Resources << /XObject << /I 11 0 R "
+        ">> /ColorSpace << /DefaultGray [/CalGray << /WhitePoint [0.9 1 1.1] >>] >> >> /Length @ >> stream\n"
+        "1 0 0 rg 0 0 1 1 re f /I Do\nendstream endobj\n"
+        "11 0 obj << /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray /Length @ >> "
+        "stream\na\nendstream endobj\n"));
+    const auto& path = static_cast<const GOPath&>(*document->GetPage(0)->GetContent()->GetAt(0));
+    auto& pattern = static_cast<GOTilingColorSpace&>(*path.GetFillColor().GetColorSpace());
+    pattern.GetContent();
+    EXPECT_FALSE(pattern.WriteContent(true));
+    pattern.GetContent()->MarkChanged();
+    const GSharedObject<GOColorSpaceResource> written = pattern.WriteContent(true);
+    ASSERT_TRUE(written);
+    GBuffer data;
+    written->GetPDFObject().ToStream().GetData(data);
+    EXPECT_EQ(data, GBuffer("q\n0 0 1 1 re\nf\n/X1 Do\nQ\n"));
+    const GADict resources = written->GetPDFObject().ToStream().GetDict().GetDict(GNameKey("Resources"));
+    EXPECT_EQ(GetNames(resources, "ColorSpace"), "DefaultGray ");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "colour/spaces/GOShading.h"
 #include "foundation/GException.h"
 #include "model/content/GOContent.h"
+#include "model/content/GOLineState.h"
 #include "model/content/GOPaintedElement.h"
 #include "model/document/GOResourceManager.h"
 #include "model/resources/GOImage.h"
@@ -45,10 +46,14 @@ class Usage {
 
   private:
     void Count(const GOContentObject& object) {
-        if (object.IsKindOf(GOType::Path) || object.IsKindOf(GOType::Text)) {
+        const bool isText = object.IsKindOf(GOType::Text);
+        if (isText || object.IsKindOf(GOType::Path)) {
             const auto& element = static_cast<const GOPaintedElement&>(object);
-            Count(element.GetFillColor().GetColorSpace());
-            Count(element.GetStrokeColor().GetColorSpace());
+            const GOLineState& painting = *element.GetLineState();
+            if (isText ? painting.IsTextFilled() : painting.IsFilled()) Count(element.GetFillColor().GetColorSpace());
+            if (isText ? painting.IsTextStroked() : painting.IsStroked()) {
+                Count(element.GetStrokeColor().GetColorSpace());
+            }
         } else if (object.IsKindOf(GOType::Shading)) {
             // Viewers apply the default space to a shading's own space too.
             const GOColorSpaceResource* space = static_cast<const GOShading&>(object).GetColorSpace();

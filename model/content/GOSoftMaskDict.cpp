@@ -124,7 +124,9 @@ GOFunction* GOSoftMaskDict::GetTransferFunction() {
 void GOSoftMaskDict::SetTransferFunction(GOFunction* function) {
     transfer_ = function;
     if (!function) return dict_.Remove(kTR);
-    dict_.Put(kTR, function->GetPDFObject());
+    GAObject object = function->GetPDFObject();
+    object.CopyToDoc(dict_.GetDoc(), false);
+    dict_.Put(kTR, object);
 }
 
 void GOSoftMaskDict::WriteBack() {

@@ -241,8 +241,10 @@ void GOResourceManager::SetDefaultSpace(const char* name, GOColorSpaceResource* 
         if (entries.GetType() == GAType::Dict) entries.ToDict().Remove(GNameKey(key));
         return;
     }
+    GAObject object = space->GetPDFObject();
+    object.CopyToDoc(doc_, false);
+    EnsureCategoryDict(kColorSpace).Put(GNameKey(key), object);
     cache.emplace(key, space->GetPDFObject());
-    EnsureCategoryDict(kColorSpace).Put(GNameKey(key), space->GetPDFObject());
 }
 
 GADict GOResourceManager::EnsureCategoryDict(CategoryIndex index) {

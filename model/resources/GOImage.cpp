@@ -111,7 +111,10 @@ void GOImage::GetMatteColor(GOColor& color) const {
 
 bool GOImage::ApplyReplacementColorSpace() {
     if (!replacement_) return false;
-    GetImageResource()->GetStream().GetDict().Put(GNameKey("ColorSpace"), replacement_->GetPDFObject());
+    const GADict dict = GetImageResource()->GetStream().GetDict();
+    GAObject space = replacement_->GetPDFObject();
+    space.CopyToDoc(dict.GetDoc(), false);
+    dict.Put(GNameKey("ColorSpace"), space);
     replacement_ = nullptr;
     return true;
 }
