@@ -5,6 +5,7 @@
 #include "foundation/GPair.h"
 #include "foundation/GSignal.h"
 #include "model/content/GOProcessingContext.h"
+#include "model/document/GODPartTree.h"
 #include "model/document/GODocumentImp.h"
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOException.h"
@@ -185,6 +186,20 @@ GOOCProperties* GODocument::EnsureOCProperties(bool create) {
     return ocProperties_.get();
 }
 
+GODPartTree* GODocument::GetDPartTree() {
+    if (!partTree_ && doc_.GetCatalog().Has(GNameKey("DPartRoot"))) partTree_ = new GODPartTree(*this);
+    return partTree_.Get();
+}
+
+void GODocument::DemoteDPartMetadata() {
+    const GSharedObject<GODPartTree> tree = GetDPartTree();
+    if (!tree) return;
+    const GODPartNodeIterator<GODPartNode> end;
+    for (GODPartNodeIterator<GODPartNode> node(tree->GetRootNode()); !(node == end); ++node) {
+        node->DemoteManagedMetadata();
+    }
+}
+
 // A document whose last layer was removed has no need of their dictionary, unless an undo is about to bring it back.
 void GODocument::ReleaseOCProperties() {
     const std::unique_ptr<GOOCProperties> released = std::move(ocProperties_);
@@ -195,6 +210,7 @@ void GODocument::ReleaseOCProperties() {
 }
 
 void GODocument::ResetDerivedState(bool releaseObjects) {
+    partTree_ = nullptr;
     ReleaseOCProperties();
     PurgePageCache();
     pageCount_ = -1;

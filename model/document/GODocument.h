@@ -11,6 +11,7 @@
 
 class GFileType;
 class GODocumentImp;
+class GODPartTree;
 class GOOCProperties;
 class GOPage;
 class GOPageLabel;
@@ -100,6 +101,10 @@ class GODocument : public GOObject {
     // created.
     GOOCProperties* EnsureOCProperties(bool create);
 
+    // The parts that the document is divided into, lent in the same way; null when it isn't.
+    GODPartTree* GetDPartTree();
+    void DemoteDPartMetadata();
+
     // Begins a step that Undo and Redo lead to; see GAUndoManager.
     int32_t BeginUndoStep();
     void Undo(int32_t step);
@@ -137,6 +142,7 @@ class GODocument : public GOObject {
     bool isTreePrepared_ = false;
     // Its own messages about inserted pages then tell it nothing new.
     bool isImporting_ = false;
+    GSharedObject<GODPartTree> partTree_;
     std::unique_ptr<GOOCProperties> ocProperties_;
     std::unique_ptr<GODocumentImp> imp_;
     std::unique_ptr<Listener> listener_;

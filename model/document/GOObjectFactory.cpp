@@ -236,5 +236,6 @@ void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
     }
     RemoveDocument(tables_->functions, doc);
     RemoveDocument(tables_->bookmarks, doc);
+    RemoveDocument(tables_->documentParts, doc);
     RemoveDocument(tables_->softMasks, doc);
 }

@@ -22,6 +22,8 @@ class GInStream;
 class GOAnnotation;
 class GOBookmark;
 class GOColorSpaceResource;
+class GODPartNode;
+class GODPartTree;
 class GOElement;
 class GOExtGStateResource;
 class GOFontResource;
@@ -46,7 +48,7 @@ using GFDesignCoordinates = std::map<std::string, int32_t>;
 // A hostile file may name one object as two things, and objects that contain themselves. The second asker for another
 // kind gets GAExWrongObjectType, and inside itself an object is nothing.
 //
-// The members for colour spaces, functions, shadings, fonts, annotations and bookmarks stand with the classes they make.
+// The members for colour spaces, functions, shadings, fonts, annotations, bookmarks and document parts stand with the classes they make.
 class GOObjectFactory {
   public:
     GOObjectFactory();
@@ -82,6 +84,8 @@ class GOObjectFactory {
     // Null for what is no dictionary.
     GOBookmark* GetBookmark(const GAObject& object);
     void RegisterBookmark(GOBookmark& bookmark);
+    // With all parts above and below it.
+    GSharedObject<GODPartNode> GetDPartNode(const GODPartTree& tree, const GADict& dict);
 
     // Not shared: the caller owns it.
     std::unique_ptr<GOAnnotation> CreateAnnotation(const GADict& dict);

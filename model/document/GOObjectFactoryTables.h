@@ -7,6 +7,7 @@
 #include "colour/spaces/GOFunction.h"
 #include "model/content/GOSoftMaskDict.h"
 #include "model/document/GOBookmark.h"
+#include "model/document/GODPartTree.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/resources/GOFontCaches.h"
 #include "model/resources/GOFontResource.h"
@@ -23,6 +24,9 @@ struct GOObjectFactory::Tables {
     Table<GOSoftMaskDict> softMasks;
     Table<GOFunction> functions;
     Table<GOBookmark> bookmarks;
+    Table<GODPartNode> documentParts;
+    // Parts that wait for those above or below them.
+    int32_t documentPartDepth = 0;
     // What is being made just now.
     std::unordered_set<GAObject, GAObjectIdentityHash> unfinished;
     GSharedObject<GOColorSpaceResource> deviceCMYK, deviceGray, deviceRGB;
