@@ -92,7 +92,7 @@ void GOContentGenerator::EndType3GlyphContent(GOContent& content) {
 bool GOContentGenerator::PushState() {
     if (afterPush_ == out_.GetLength() || levels_.size() >= kMaxLevels) return false;
     if (levels_.size() > 1) {
-        const Level &top = Top(), &below = levels_[levels_.size() - 2];
+        const GOGeneratorLevel &top = Top(), &below = levels_[levels_.size() - 2];
         if (top.clip == below.clip && top.state.GetMatrixState() == below.state.GetMatrixState() &&
             top.state.GetTransparencyState() == below.state.GetTransparencyState() &&
             top.state.GetStrokeAdjustment() == below.state.GetStrokeAdjustment()) {
@@ -100,7 +100,7 @@ bool GOContentGenerator::PushState() {
         }
     }
     EndTextObject();
-    levels_.push_back(Level(Top()));
+    levels_.push_back(GOGeneratorLevel(Top()));
     out_.Write("q\n");
     afterPush_ = out_.GetLength();
     return true;
@@ -394,7 +394,7 @@ void GOContentGenerator::WriteFormState(const GOForm& form) {
     WriteTextStateChanges(state);
     if (state.GetFont()) WriteFont(state);
     const int32_t mode = GetRenderMode(state.IsTextFilled(), state.IsTextStroked());
-    if (mode != 0 || Top().renderMode != kNoRenderMode) WriteRenderMode(mode);
+    if (mode != 0 || Top().renderMode != GOGeneratorLevel::kNoRenderMode) WriteRenderMode(mode);
     WriteRenderingIntent(state);
 }
 

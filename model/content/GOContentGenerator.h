@@ -20,6 +20,18 @@ class GOElement;
 class GOPathBase;
 class GOTextBase;
 
+// The state to which a Q returns. The first one is that of the content's beginning.
+struct GOGeneratorLevel {
+    static constexpr int32_t kNoRenderMode = -1;
+
+    GOGraphicsState state;  // but for the clip and the rendering intent
+    GOClipSequence clip;
+    GBuffer intent;
+    int32_t renderMode = kNoRenderMode;  // none written yet
+    bool isFillSpacePending = true;      // no colour written yet
+    bool isStrokeSpacePending = true;
+};
+
 // Writes a content back as a content stream: make one over an empty buffer, let the content accept it, destroy it. The
 // buffer then holds the stream, and the resource manager what the stream names.
 //
@@ -62,20 +74,9 @@ class GOContentGenerator : public GOVDefault {
     void EndTextClippingGroup(GOTextClippingGroup& group) override;
 
   private:
-    static constexpr int32_t kNoRenderMode = -1;
     enum class Side { Fill, Stroke };
 
-    // The state to which a Q returns. The first one is that of the content's beginning.
-    struct Level {
-        GOGraphicsState state;  // but for the clip and the rendering intent
-        GOClipSequence clip;
-        GBuffer intent;
-        int32_t renderMode = kNoRenderMode;  // none written yet
-        bool isFillSpacePending = true;      // no colour written yet
-        bool isStrokeSpacePending = true;
-    };
-
-    Level& Top() { return levels_.back(); }
+    GOGeneratorLevel& Top() { return levels_.back(); }
     bool PushState();
     void PopState();
     void RestoreElementState(const GOElement& element);
@@ -97,7 +98,7 @@ class GOContentGenerator : public GOVDefault {
     void WriteText(const GOTextBase& text);
     void WriteRuns(const GOTextBase& text);
     void WriteInlineDictionary(const GOInlineImage& image);
-    void WriteInlineColorSpace(const GOInlineImage& image);
+    void PutInlineColorSpace(const GOInlineImage& image);
     void WriteFormState(const GOForm& form);
 
     // Each writes what differs from the state at the stream's end.
@@ -127,7 +128,7 @@ class GOContentGenerator : public GOVDefault {
     GOProcStrategyGenerator strategy_;
     GOGeneratorExHandler handler_;
 
-    std::vector<Level> levels_;
+    std::vector<GOGeneratorLevel> levels_;
     GOClipSequences clips_;
     bool isElementLevelPushed_ = false;
     bool isBaseWithoutIntent_ = false;

@@ -122,10 +122,10 @@ void GOContentGenerator::WriteInlineDictionary(const GOInlineImage& image) {
     GOContentOutput(text).WriteInlineObject(dict);
     constexpr int32_t kOpening = 3, kClosing = 3;  // "<< " and ">>\n"
     out_.WriteBytes(GBuffer::Borrow(text.GetData() + kOpening, text.GetLength() - kOpening - kClosing));
-    if (!image.IsImageMask()) WriteInlineColorSpace(image);
+    if (!image.IsImageMask()) PutInlineColorSpace(image);
 }
 
-void GOContentGenerator::WriteInlineColorSpace(const GOInlineImage& image) {
+void GOContentGenerator::PutInlineColorSpace(const GOInlineImage& image) {
     GOColorSpaceResource* const space = image.GetColorSpace();
     if (!space) return;
     out_.Write("/CS ");
