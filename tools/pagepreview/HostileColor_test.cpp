@@ -39,18 +39,18 @@ const std::string kMesh = "/BitsPerCoordinate 8 /BitsPerComponent 8 /BitsPerFlag
 
 const HostileCase kColors[] = {
     // Spaces
-    {"PaletteOfItself", 1, [] { return SpacePage("[/Indexed 5 0 R 1 <0001>]", "1"); }},
-    {"InkShownAsItself", 1, [] { return SpacePage("[/Separation /A 5 0 R " + kRamp + "]"); }},
+    {"PaletteOfItself", 0, [] { return SpacePage("[/Indexed 5 0 R 1 <0001>]", "1"); }},
+    {"InkShownAsItself", 0, [] { return SpacePage("[/Separation /A 5 0 R " + kRamp + "]"); }},
     {"ProfileWithItselfAsAlternate", 0,
      [] {
          return SpacePage("[/ICCBased 6 0 R]", "0.5",
                           "6 0 obj << /N 1 /Alternate 5 0 R /Length 0 >> stream\n\nendstream endobj\n");
      }},
     {"PatternOverItself", 0, [] { return SpacePage("[/Pattern 5 0 R]"); }},
-    {"PaletteOverPattern", 1, [] { return SpacePage("[/Indexed /Pattern 1 <0001>]"); }},
-    {"InkOverPattern", 1, [] { return SpacePage("[/Separation /A /Pattern " + kRamp + "]"); }},
-    {"PaletteOfBillions", 1, [] { return SpacePage("[/Indexed /DeviceRGB 2147483647 <0001>]", "5"); }},
-    {"PaletteOfNothing", 1, [] { return SpacePage("[/Indexed /DeviceRGB -5 ()]", "5"); }},
+    {"PaletteOverPattern", 0, [] { return SpacePage("[/Indexed /Pattern 1 <0001>]"); }},
+    {"InkOverPattern", 0, [] { return SpacePage("[/Separation /A /Pattern " + kRamp + "]"); }},
+    {"PaletteOfBillions", 0, [] { return SpacePage("[/Indexed /DeviceRGB 2147483647 <0001>]", "5"); }},
+    {"PaletteOfNothing", 0, [] { return SpacePage("[/Indexed /DeviceRGB -5 ()]", "5"); }},
     {"ProfileOfBillionsOfInks", 0,
      [] {
          return SpacePage("[/ICCBased 6 0 R]", "0.5",
@@ -61,7 +61,7 @@ const HostileCase kColors[] = {
          return SpacePage("[/ICCBased 6 0 R]", "1 0 0",
                           "6 0 obj << /N 3 /Length @ >> stream\n" + std::string(500, '\xff') + "\nendstream endobj\n");
      }},
-    {"TooFewComponents", 1, [] { return SpacePage("[/Lab << /WhitePoint [0 0 0] /Range [5 -5] >>]", ""); }},
+    {"TooFewComponents", 0, [] { return SpacePage("[/Lab << /WhitePoint [0 0 0] /Range [5 -5] >>]", ""); }},
     {"CalibratedByNothing", 0,
      [] {
          return SpacePage("[/CalRGB << /WhitePoint [0 0 0] /Gamma [0 -9 1000000] /Matrix [0 0 0 0 0 0 0 0 0] >>]",
@@ -82,14 +82,14 @@ const HostileCase kColors[] = {
      }},
 
     // Functions
-    {"NoFunction", 1, [] { return TintPage("null"); }},
-    {"UnknownFunction", 1, [] { return TintPage("<< /FunctionType 99 /Domain [0 1] >>"); }},
-    {"FunctionStitchedFromItself", 1,
+    {"NoFunction", 0, [] { return TintPage("null"); }},
+    {"UnknownFunction", 0, [] { return TintPage("<< /FunctionType 99 /Domain [0 1] >>"); }},
+    {"FunctionStitchedFromItself", 0,
      [] {
          return TintPage(
              "<< /FunctionType 3 /Domain [0 1] /Functions [6 0 R 6 0 R] /Bounds [0.5] /Encode [0 1 0 1] >>");
      }},
-    {"FortyLevelsOfStitching", 1,
+    {"FortyLevelsOfStitching", 0,
      [] {
          std::string objects;
          for (int i = 7; i < 47; ++i) {
@@ -99,12 +99,12 @@ const HostileCase kColors[] = {
          }
          return TintPage("7 0 R", objects + "47 0 obj " + kRamp + " endobj\n");
      }},
-    {"StitchedWithoutBounds", 1,
+    {"StitchedWithoutBounds", 0,
      [] {
          return TintPage("<< /FunctionType 3 /Domain [0 0] /Functions [" + kRamp + kRamp +
                          "] /Bounds [] /Encode [0] >>");
      }},
-    {"SamplesBeyondCounting", 1,
+    {"SamplesBeyondCounting", 0,
      [] {
          return TintPage(
              "<< /FunctionType 0 /Domain [0 1] /Range [0 1 0 1 0 1] /Size [2147483647] /BitsPerSample 32 "
@@ -116,18 +116,18 @@ const HostileCase kColors[] = {
                             Repeat("0 1 ", 30) + "] /Range [0 1 0 1 0 1] /Size [" + Repeat("2 ", 30) +
                             "] /BitsPerSample 8 /Length 0 >> >>");
      }},
-    {"SamplesWithoutASize", 1,
+    {"SamplesWithoutASize", 0,
      [] {
          return TintPage(
              "<< /FunctionType 0 /Domain [0 0] /Range [0 1] /Size [0] /BitsPerSample 7 /Length @ >> "
              "stream\nabcd\nendstream");
      }},
-    {"PowersOfNothing", 1,
+    {"PowersOfNothing", 0,
      [] { return TintPage("<< /FunctionType 2 /Domain [0 0] /C0 [] /C1 [1 2] /N -" + kHuge + " >>"); }},
-    {"CalculatorOfBraces", 1, [] { return CalculatorPage(Repeat("{", kMillion)); }},
+    {"CalculatorOfBraces", 0, [] { return CalculatorPage(Repeat("{", kMillion)); }},
     {"CalculatorRollsNothing", 0, [] { return CalculatorPage("{ 0 1 roll 0 0 }"); }},
     {"CalculatorRollsForever", 0, [] { return CalculatorPage("{ 1 2 3 3 2147483647 roll 2 -2147483648 roll }"); }},
-    {"CalculatorCopiesItsStack", 1,
+    {"CalculatorCopiesItsStack", 0,
      [] {
          std::string program = "{ ";
          for (int count = 1; count < 1 << 30; count *= 2) program += std::to_string(count) + " copy ";
