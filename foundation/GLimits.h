@@ -108,9 +108,9 @@ inline constexpr int32_t kMaxFailedOperators = 10000;
 // these trials together may take so many bytes; one whole image of this size belongs elsewhere.
 inline constexpr int64_t kMaxInlineImageTrials = 256 * 1024 * 1024;
 
-// The work of a whole run, for GWorkBudget: each of the three takes some two seconds. A file of 5 KB can ask for years
-// of it. Of 1,600 pages from all kinds of sources one comes near: a bilevel image of 6 gigapixels, with 755 MB decoded.
-// A map of a million lines has a million operations.
+// The work of a whole run, for GWorkBudget: each of the three takes some two seconds, and the memory for page content
+// stays below 500 MB. A file of 5 KB can ask for years of it. Of 1,600 pages from all kinds of sources, one with 250,000
+// shapes (tikzfill.pdf) takes a quarter of the operations, and none takes a tenth of the rest.
 inline constexpr int64_t kMaxOperations = 20'000'000;
 inline constexpr int64_t kMaxDecodedBytes = 1'500'000'000;
 inline constexpr int64_t kMaxPixels = 2'000'000'000;

@@ -1,5 +1,8 @@
 #include "tools/pagepreview/GPreviewSession.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
 #include <memory>
 #include <stdexcept>
 
@@ -7,6 +10,7 @@
 #include "colour/management/GCICCProfileCache.h"
 #include "fonts/access/GFFileManager.h"
 #include "foundation/GException.h"
+#include "foundation/GGuards.h"
 #include "model/resources/GOFontManager.h"
 #include "platform/GFileSystem.h"
 #include "platform/GSpecialFolder.h"
@@ -86,4 +90,13 @@ void GPreviewSession::End() try {
     GprTerminate();
 } catch (const GException& exception) {
     GPrintException(exception);
+}
+
+// At the soft limit the system sends a signal, and goes on sending it.
+void GPreviewSession::LimitTime() {
+    std::signal(SIGXCPU, [](int) { GWorkBudget::Exhaust(); });
+    rlimit limit{};
+    if (getrlimit(RLIMIT_CPU, &limit) != 0 || limit.rlim_cur != RLIM_INFINITY) return;
+    limit.rlim_cur = kMaxSeconds;
+    setrlimit(RLIMIT_CPU, &limit);
 }

@@ -6,4 +6,8 @@ class GPreviewSession {
   public:
     GPreviewSession();
     void End();
+
+    // Ends the work of this thread's budget after so much processor time that no thumbnail is worth. Whoever starts the
+    // program may have set another limit.
+    static void LimitTime();
 };

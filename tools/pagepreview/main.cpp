@@ -1,9 +1,6 @@
 // pagepreview INPUT OUTPUT: writes a thumbnail of a PDF's first page as a JPEG file. The host program starts it with
 // both paths scrambled and reads its standard output and exit code: 0 when the picture was written, 1 otherwise.
 
-#include <sys/resource.h>
-
-#include <csignal>
 #include <cstdio>
 #include <exception>
 
@@ -35,19 +32,9 @@ bool ReadArguments(int argc, char** argv, GPreviewJob& job) {
     return true;
 }
 
-// At the soft limit of processor time the system sends a signal, which ends the work like a spent budget does. Whoever
-// starts the program may have set another limit.
-void LimitTime() {
-    std::signal(SIGXCPU, [](int) { GWorkBudget::Exhaust(); });
-    rlimit limit{};
-    if (getrlimit(RLIMIT_CPU, &limit) != 0 || limit.rlim_cur != RLIM_INFINITY) return;
-    limit.rlim_cur = kMaxSeconds;
-    setrlimit(RLIMIT_CPU, &limit);
-}
-
 int Run(int argc, char** argv) {
     GWorkBudget budget(kMaxOperations, kMaxDecodedBytes, kMaxPixels);
-    LimitTime();
+    GPreviewSession::LimitTime();
     GPreviewJob job;
     const bool valid = ReadArguments(argc, argv, job);
     GPreviewSession session;
