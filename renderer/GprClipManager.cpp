@@ -13,14 +13,9 @@
 namespace {
 
 // Null for what isn't a group whose members all clip.
-const GOClippingGroup* AsPlainGroup(const GOClippingObject* clip) {
-    const bool plain = clip && clip->IsKindOf(GOType::ClippingGroup) && !clip->IsKindOf(GOType::TextClippingGroup);
-    return plain ? static_cast<const GOClippingGroup*>(clip) : nullptr;
-}
-
 // How many members at the beginning of the group make up the other clip; 0 unless they are all of it.
 int32_t CountMembersOf(const GOClippingGroup& group, const GOClippingObject* clip) {
-    const GOClippingGroup* beginning = AsPlainGroup(clip);
+    const GOClippingGroup* beginning = GOAsPlainGroup(clip);
     if (!beginning) return clip && group.GetCount() > 0 && group.GetAt(0) == clip ? 1 : 0;
     if (beginning->GetCount() > group.GetCount()) return 0;
     for (int32_t i = 0; i < beginning->GetCount(); ++i) {
@@ -86,7 +81,7 @@ class GprClipAnalyzer : public GOVDefault {
 
     // What stands inside a group that is known is seldom asked for again: so only the outermost ones are kept.
     void VisitMember(GOClippingObject& clip) {
-        const GOClippingGroup* group = AsPlainGroup(&clip);
+        const GOClippingGroup* group = GOAsPlainGroup(&clip);
         if (!group) return clip.Accept(*this);
         GprClipManager::Entry& known = manager_.groups_[&clip];
         if (!known.mask) {
@@ -179,7 +174,7 @@ GprMask GprClipManager::GetClipMask(GOClippingObject* clip) {
 
 // Content that narrows its clip step by step brings the same members again with one more.
 GprMask GprClipManager::MakeMask(GOClippingObject& clip) {
-    const GOClippingGroup* group = AsPlainGroup(&clip);
+    const GOClippingGroup* group = GOAsPlainGroup(&clip);
     const int32_t known = group ? CountMembersOf(*group, last_.clip.Get()) : 0;
     if (known > 0) {
         GprMask mask = last_.mask;

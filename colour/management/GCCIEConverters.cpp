@@ -12,10 +12,6 @@ double Power(double value, double exponent) {
     return value > 0 ? std::pow(value, exponent) : 0;
 }
 
-double ClampToUnit(double value) {
-    return value >= 1 ? 1 : value > 0 ? value : 0;
-}
-
 double Within(double value, double low, double high) {
     return std::min(high, std::max(low, value));
 }
@@ -96,7 +92,7 @@ void GCXYZToCalGray::ConvertColors(const GArray<double>& input, GArray<double>& 
     const double white = target_.GetWhitePoint()[1], exponent = 1 / target_.GetGamma();
     output.RemoveAll();
     ForEachXYZ(input, target_.GetWhitePoint(),
-               [&](double, double y, double) { output.Append(ClampToUnit(Power(y / white, exponent))); });
+               [&](double, double y, double) { output.Append(GCClampToUnit(Power(y / white, exponent))); });
 }
 
 void GCXYZToCalRGB::ConvertColors(const GArray<double>& input, GArray<double>& output) const {
@@ -105,7 +101,7 @@ void GCXYZToCalRGB::ConvertColors(const GArray<double>& input, GArray<double>& o
     ForEachXYZ(input, target_.GetWhitePoint(), [&](double x, double y, double z) {
         for (int32_t i = 0; i < 3; ++i) {
             const double linear = n[3 * i] * x + n[3 * i + 1] * y + n[3 * i + 2] * z;
-            output.Append(ClampToUnit(Power(linear, 1 / gamma[i])));
+            output.Append(GCClampToUnit(Power(linear, 1 / gamma[i])));
         }
     });
 }

@@ -13,10 +13,6 @@ double Evaluate(GFunction& function, double value) {
     return out.IsEmpty() ? value : out[0];
 }
 
-double ClampToUnit(double value) {
-    return value >= 1 ? 1 : value > 0 ? value : 0;
-}
-
 }  // namespace
 
 void GCCheckInputCount(const GArray<double>& input, int32_t components) {
@@ -97,8 +93,8 @@ void GCRGBToGray::ConvertColor(const double* rgb, const Inks&, GArray<double>& o
 void GCRGBToCMYK::ConvertColor(const double* rgb, const Inks& inks, GArray<double>& output) const {
     const double c = 1 - rgb[0], m = 1 - rgb[1], y = 1 - rgb[2], k = std::min({c, m, y});
     const double removed = inks.undercolorRemoval ? Evaluate(*inks.undercolorRemoval, k) : k;
-    const double black = inks.blackGeneration ? ClampToUnit(Evaluate(*inks.blackGeneration, k)) : k;
-    const double cmyk[] = {ClampToUnit(c - removed), ClampToUnit(m - removed), ClampToUnit(y - removed), black};
+    const double black = inks.blackGeneration ? GCClampToUnit(Evaluate(*inks.blackGeneration, k)) : k;
+    const double cmyk[] = {GCClampToUnit(c - removed), GCClampToUnit(m - removed), GCClampToUnit(y - removed), black};
     output.AppendRange(cmyk, 4);
 }
 

@@ -95,3 +95,8 @@ class GCCMYKToGray : public GCDeviceConverter<GCCMYKConverter> {
 class GCCMYKToRGB : public GCDeviceConverter<GCCMYKConverter> {
     void ConvertColor(const double* cmyk, const Inks& inks, GArray<double>& output) const override;
 };
+
+// No number counts as 0.
+constexpr double GCClampToUnit(double value) {
+    return value >= 1 ? 1 : value > 0 ? value : 0;
+}

@@ -67,16 +67,6 @@ const GArray<double>& GOFunction::GetInterval() {
     return domain;
 }
 
-double GOEvaluateTransfer(GOFunction& function, double value) {
-    GArray<double> in{value}, out;
-    try {
-        function.Evaluate(in, out);
-    } catch (const GException&) {
-        return value;
-    }
-    return out.IsEmpty() ? value : out[0];
-}
-
 void GOClampToPairs(GArray<double>& values, const GArray<double>* pairs) {
     if (!pairs) return;
     for (int32_t i = 0; i < values.GetCount() && 2 * i + 1 < pairs->GetCount(); ++i) {

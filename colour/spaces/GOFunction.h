@@ -65,9 +65,6 @@ class GOFunctionIdentity : public GOFunction {
     void Evaluate(const GArray<double>& in, GArray<double>& out) override { out = in; }
 };
 
-// The first output for one input: what transfer functions are asked. A function that fails changes nothing.
-double GOEvaluateTransfer(GOFunction& function, double value);
-
 // Value within low and high; low for what is no number.
 constexpr double GOClamp(double value, double low, double high) {
     const double raised = value > low ? value : low;

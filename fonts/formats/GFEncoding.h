@@ -81,8 +81,6 @@ class GFEncoding : public GEncoding {
     int32_t ReEncodeThroughUnicode(const GBuffer& in, GEncoding* source, GBuffer& out);
     // Of the names of a character, one that the font has.
     bool ChooseGlyphName(uint16_t unicode, GBuffer& name) const;
-    // UTF-16 from one unit or two, most significant byte first.
-    static void AssignUnicode(const GCharCode& unicode, GBuffer& utf16) { unicode.ToUnicodeBuffer(utf16); }
 
     GFFont font_;
     GFCMapUnicode toUnicode_;

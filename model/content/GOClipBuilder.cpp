@@ -19,16 +19,11 @@ struct Member {
     int32_t height;
 };
 
-GOClippingGroup* AsPlainGroup(GOClippingObject* clip) {
-    const bool plain = clip->IsKindOf(GOType::ClippingGroup) && !clip->IsKindOf(GOType::TextClippingGroup);
-    return plain ? static_cast<GOClippingGroup*>(clip) : nullptr;
-}
-
 int32_t GetHeight(GOClippingObject* clip) {
     int32_t height = 0;
-    for (GOClippingGroup* group = AsPlainGroup(clip); group && group->GetCount() > 0; ++height) {
+    for (GOClippingGroup* group = GOAsPlainGroup(clip); group && group->GetCount() > 0; ++height) {
         clip = group->GetAt(0);
-        group = AsPlainGroup(clip);
+        group = GOAsPlainGroup(clip);
     }
     return height;
 }
@@ -65,7 +60,7 @@ void GOAddClip(Clip& clip, GOClippingObject& added, GOContent* parent) {
         clip = &added;
         return;
     }
-    GSharedObject<GOClippingGroup> group(AsPlainGroup(clip.Get()));
+    GSharedObject<GOClippingGroup> group(GOAsPlainGroup(clip.Get()));
     if (!group) {
         const Member only{clip, 0};
         group = MakeGroup(&only, 1, parent);

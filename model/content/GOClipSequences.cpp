@@ -4,12 +4,6 @@
 
 #include "model/content/GOClippingGroup.h"
 
-// Null for a single clip. The texts of a text clipping group are one.
-static GOClippingGroup* AsPlainGroup(GOClippingObject& clip) {
-    const bool isPlain = clip.IsKindOf(GOType::ClippingGroup) && !clip.IsKindOf(GOType::TextClippingGroup);
-    return isPlain ? static_cast<GOClippingGroup*>(&clip) : nullptr;
-}
-
 static GOClipSequence MakeSingle(const GOClippingObject& clip) {
     constexpr uint64_t kBase = 0x9E3779B97F4A7C15, kMix = 0xBF58476D1CE4E5B9;
     uint64_t hash = reinterpret_cast<uintptr_t>(&clip) * kMix;
@@ -19,7 +13,7 @@ static GOClipSequence MakeSingle(const GOClippingObject& clip) {
 
 GOClipSequence GOClipSequences::Get(GOClippingObject* clip) {
     if (!clip) return {};
-    GOClippingGroup* const group = AsPlainGroup(*clip);
+    GOClippingGroup* const group = GOAsPlainGroup(clip);
     if (!group) return MakeSingle(*clip);
     if (const auto known = known_.find(clip); known != known_.end()) return known->second.sequence;
     GOClipSequence sequence;
@@ -35,7 +29,7 @@ bool GOClipSequences::BeginsWith(GOClippingObject* clip, const GOClipSequence& s
 
 GOClipSequence GOClipSequences::GetFirst(GOClippingObject& clip, int64_t count) {
     const GOClipSequence whole = Get(&clip);
-    GOClippingGroup* const group = AsPlainGroup(clip);
+    GOClippingGroup* const group = GOAsPlainGroup(&clip);
     if (whole.length <= count || !group) return whole;
     GOClipSequence first;
     for (int32_t i = 0; first.length < count; ++i) first.Append(GetFirst(*group->GetAt(i), count - first.length));
@@ -44,7 +38,7 @@ GOClipSequence GOClipSequences::GetFirst(GOClippingObject& clip, int64_t count) 
 
 void GOClipSequences::CollectRest(GOClippingObject& clip, int64_t skipped,
                                   std::vector<GSharedObject<GOClippingObject>>& rest) {
-    GOClippingGroup* const group = AsPlainGroup(clip);
+    GOClippingGroup* const group = GOAsPlainGroup(&clip);
     if (!group) {
         if (skipped <= 0) rest.emplace_back(&clip);
         return;

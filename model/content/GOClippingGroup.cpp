@@ -123,3 +123,8 @@ void GOClippingGroup::SetAt(int32_t index, GOClippingObject* clip) {
     members_[size_t(index)] = clip;
     NotifyChanged();
 }
+
+GOClippingGroup* GOAsPlainGroup(GOClippingObject* clip) {
+    const bool isPlain = clip && clip->IsKindOf(GOType::ClippingGroup) && !clip->IsKindOf(GOType::TextClippingGroup);
+    return isPlain ? static_cast<GOClippingGroup*>(clip) : nullptr;
+}

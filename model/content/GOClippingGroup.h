@@ -39,3 +39,9 @@ class GOClippingGroup : public GOClippingObject {
   private:
     std::vector<GSharedObject<GOClippingObject>> members_;
 };
+
+// The clip as a group; null for a single clip. The texts of a text clipping group are one.
+GOClippingGroup* GOAsPlainGroup(GOClippingObject* clip);
+inline const GOClippingGroup* GOAsPlainGroup(const GOClippingObject* clip) {
+    return GOAsPlainGroup(const_cast<GOClippingObject*>(clip));
+}

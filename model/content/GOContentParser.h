@@ -31,8 +31,8 @@ class GOTextParser;
 // Reads content streams into a content, one object for each thing painted, with the state in force where it stands.
 //
 // An operator that can't be carried out is passed over with its operands. The first such failure is thrown when all is
-// read; the content is there all the same, but never counts as complete. Between BT and ET a text parser works on the same
-// operands and states.
+// read; the content is there all the same, but never counts as complete. Between BT and ET a text parser works on the
+// same operands and states.
 class GOContentParser {
   public:
     GOContentParser();
@@ -101,7 +101,6 @@ class GOContentParser {
     void EndPath(bool stroke, int32_t fillRule);
     GSharedObject<GOClipPath> MakeClipPath(const GOPathBuilder::SubPaths& subPaths);
     void AddPath(GOPathBuilder::SubPaths subPaths);
-    void AddClipPath(GOClipPath& clip);
 
     void AddElement(const GBuffer& name);
     void AddShading(const GBuffer& name);

@@ -69,10 +69,6 @@ void GOContentParser::ReadImageDictionary(GOInlineImage& image) {
     }
 }
 
-static bool IsWhiteSpace(uint8_t byte) {
-    return (byte >= 8 && byte <= 11) || byte == 13 || byte == 32;
-}
-
 static bool IsTextFilter(const GAName& filter) {
     return filter.EqualsText("ASCIIHexDecode") || filter.EqualsText("AHx") || filter.EqualsText("ASCII85Decode") ||
            filter.EqualsText("A85");
@@ -98,7 +94,7 @@ void GOContentParser::SkipImageStart(const GOInlineImage& image) {
     const bool isJPEG = !filters.IsEmpty() && filters[0].GetKind() == GAFilterKind::DCT;
     do {
         if (lexer_->AtEnd()) return;
-        if (!IsWhiteSpace(lexer_->Read())) return lexer_->Unread();
+        if (!GOInlineImage::IsWhiteSpace(lexer_->Read())) return lexer_->Unread();
     } while (isJPEG);
 }
 
@@ -111,7 +107,7 @@ void GOContentParser::ReadImageData(GOInlineImage& image) {
     // The last "EI" of a content may end it.
     for (int32_t beyondEnd = 0; beyondEnd < 2;) {
         const bool atEnd = lexer_->AtEnd();
-        if (window[0] == 'E' && window[1] == 'I' && (IsWhiteSpace(window[2]) || atEnd)) {
+        if (window[0] == 'E' && window[1] == 'I' && (GOInlineImage::IsWhiteSpace(window[2]) || atEnd)) {
             if (imageTrials_ <= kMaxInlineImageTrials && image.SetData(data, imageTrials_)) return;
             if (firstEnd < 0) firstEnd = data.GetLength();
         }

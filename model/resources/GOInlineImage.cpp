@@ -134,10 +134,6 @@ int64_t GOInlineImage::GetDecodedSize() const {
                            GAAsInt(GetParameter("BPC", "BitsPerComponent"), 8));
 }
 
-static bool IsWhiteSpace(uint8_t byte) {
-    return (byte >= 8 && byte <= 11) || byte == 13 || byte == 32;
-}
-
 bool GOInlineImage::SetData(const GBuffer& data, int64_t& trials) {
     const int32_t length = data.GetLength();
     const GBuffer withoutLast = GBuffer::Borrow(data.GetData(), std::max(length - 1, 0));

@@ -36,6 +36,9 @@ class GOInlineImage : public GOElement, public GOImageInterface {
     void GetFilters(GArray<GAFilter>& filters) const override;
     bool IsImageMask() const override;
 
+    // What may stand around the data.
+    static constexpr bool IsWhiteSpace(uint8_t byte) { return (byte >= 8 && byte <= 11) || byte == 13 || byte == 32; }
+
     // The bytes as they stand in the content.
     const GBuffer& GetData() const { return data_; }
     // Takes the data when it decodes to a whole image, with or without a last byte of white space. trials counts the
