@@ -1,6 +1,7 @@
 #include "foundation/GUTF8Encoding.h"
 
 #include "foundation/GCharCode.h"
+#include "foundation/GString.h"
 #include "foundation/GUnicodeEncoding.h"
 #include "foundation/GUnits16.h"
 
@@ -101,4 +102,8 @@ void GUTF8Encoding::CodeOfGlyphName(const GBuffer& name, GCharCode& code) {
 const GBuffer& GUTF8Encoding::GetName() const {
     static const GBuffer name = GBuffer::Borrow("UTF-8Encoding");
     return name;
+}
+
+std::string GToUTF8(const GString& text) {
+    return std::string(text.EncodeToBuffer(GUTF8Encoding::GetGlobal()).GetView());
 }

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <string>
+
 #include "foundation/GEncoding.h"
+
+class GString;
 
 // UTF-8. Surrogates that were encoded one by one, as some programs write them, are read too.
 class GUTF8Encoding : public GEncoding {
@@ -20,3 +24,6 @@ class GUTF8Encoding : public GEncoding {
   private:
     GUTF8Encoding() : GEncoding(true) {}
 };
+
+// For those who take no GString.
+std::string GToUTF8(const GString& text);

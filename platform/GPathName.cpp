@@ -21,7 +21,7 @@ std::string_view Bytes(const GString& text) {
 
 std::string Utf8(const GString& text) {
     if (text.IsEmpty() || text.GetEncoding() == GUTF8Encoding::GetGlobal()) return std::string(Bytes(text));
-    return std::string(text.EncodeToBuffer(GUTF8Encoding::GetGlobal()).GetView());
+    return GToUTF8(text);
 }
 
 // Names in another encoding end at the first strange byte when they are converted, and would all be alike.

@@ -55,7 +55,7 @@ int32_t CodeThrownBy(Call call) {
 }
 
 inline std::string Text(const GString& text) {
-    return std::string(text.EncodeToBuffer(GUTF8Encoding::GetGlobal()).GetView());
+    return GToUTF8(text);
 }
 inline std::string Text(const GPathName& path) {
     return path.GetSystemPath();

@@ -9,10 +9,6 @@ namespace {
 
 constexpr double kSecondsToSynchronize = 10;
 
-std::string ToUTF8(const GString& text) {
-    return std::string(text.EncodeToBuffer(GUTF8Encoding::GetGlobal()).GetView());
-}
-
 }  // namespace
 
 PMacAnalyticsImp::PMacAnalyticsImp(std::unique_ptr<GsaClient> client, const GString& productID,
@@ -20,13 +16,13 @@ PMacAnalyticsImp::PMacAnalyticsImp(std::unique_ptr<GsaClient> client, const GStr
                                    const GString& productVersion, const GString& productBuild,
                                    const GString& productLanguage, const GPathName& storageLocation)
     : client_(std::move(client)),
-      configuration_{.serviceURL = ToUTF8(serviceURL),
-                     .productID = ToUTF8(productID),
-                     .productVersion = ToUTF8(productVersion),
-                     .productBuild = ToUTF8(productBuild),
-                     .productEdition = ToUTF8(productEdition),
-                     .productLanguage = ToUTF8(productLanguage),
-                     .storagePath = ToUTF8(storageLocation.GetDisplayPath())} {
+      configuration_{.serviceURL = GToUTF8(serviceURL),
+                     .productID = GToUTF8(productID),
+                     .productVersion = GToUTF8(productVersion),
+                     .productBuild = GToUTF8(productBuild),
+                     .productEdition = GToUTF8(productEdition),
+                     .productLanguage = GToUTF8(productLanguage),
+                     .storagePath = GToUTF8(storageLocation.GetDisplayPath())} {
     client_->Configure(configuration_);
     PMacAnalyticsImp::SetPrivacyMode(kPrivacyUndecided);
 }
@@ -60,9 +56,9 @@ void PMacAnalyticsImp::SetPrivacyMode(int32_t privacyType) {
 }
 
 void PMacAnalyticsImp::SetCustomProperty(int32_t index, const GString& value) {
-    client_->SetCustomProperty(ToUTF8(value), index);
+    client_->SetCustomProperty(GToUTF8(value), index);
 }
 
 void PMacAnalyticsImp::TrackEvent(const GString& category, const GString& name) {
-    if (isStarted_) client_->TrackEvent(ToUTF8(name), ToUTF8(category), 0.0);
+    if (isStarted_) client_->TrackEvent(GToUTF8(name), GToUTF8(category), 0.0);
 }

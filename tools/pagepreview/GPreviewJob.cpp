@@ -29,12 +29,6 @@ struct Size {
     int32_t width, height;
 };
 
-std::string ToUTF8(const GString& text) {
-    GBuffer bytes;
-    text.Encode(bytes, GUTF8Encoding::GetGlobal());
-    return std::string(bytes.GetView());
-}
-
 // An empty box gains a little width where it is transformed.
 bool IsUsable(const GRect& box) {
     constexpr double kSmallestSide = 0.001;
@@ -60,20 +54,20 @@ Size SizeOf(const GRect& box) {
 }  // namespace
 
 void GPrintException(const GException& exception) {
-    std::printf("    Exception: %s:\n", ToUTF8(exception.GetFullMessageText()).c_str());
+    std::printf("    Exception: %s:\n", GToUTF8(exception.GetFullMessageText()).c_str());
 }
 
 bool GPreviewJob::Run() const {
     try {
         if (!GFileSystem::IsExistingFile(input)) {
-            std::printf("file/folder does not exist: %s\n", ToUTF8(input.GetDisplayPath()).c_str());
+            std::printf("file/folder does not exist: %s\n", GToUTF8(input.GetDisplayPath()).c_str());
             return false;
         }
     } catch (const GException& exception) {
-        std::printf("%s", ToUTF8(exception.GetFullMessageText()).c_str());
+        std::printf("%s", GToUTF8(exception.GetFullMessageText()).c_str());
         return false;
     }
-    std::printf("Processing %s\n", ToUTF8(input.GetFileName()).c_str());
+    std::printf("Processing %s\n", GToUTF8(input.GetFileName()).c_str());
     try {
         GODocument document(input);
         const GSharedObject<GOPage> page = document.GetPage(0);
@@ -83,7 +77,7 @@ bool GPreviewJob::Run() const {
             WriteThumbnail(*page);
             return true;
         } catch (const GException& exception) {
-            std::printf("    Exception on page %d: %s:\n", 0, ToUTF8(exception.GetFullMessageText()).c_str());
+            std::printf("    Exception on page %d: %s:\n", 0, GToUTF8(exception.GetFullMessageText()).c_str());
         }
     } catch (const GException& exception) {
         GPrintException(exception);
