@@ -23,7 +23,9 @@ class GArray {
     class Iterator;
 
     GArray() = default;
-    GArray(std::initializer_list<T> values) : GArray() { AppendRange(values.begin(), static_cast<int32_t>(values.size())); }
+    GArray(std::initializer_list<T> values) : GArray() {
+        AppendRange(values.begin(), static_cast<int32_t>(values.size()));
+    }
     GArray(const GArray& other) : GArray() { AppendRange(other.data_, other.count_); }
     GArray(GArray&& other) noexcept { Swap(other); }
     GArray& operator=(const GArray& other) {

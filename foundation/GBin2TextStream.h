@@ -18,8 +18,8 @@ class GBin2TextStream {
     // Looks for a byte-order mark again unless the encoding is in use already.
     void SetEncoding(GEncoding* encoding);
 
-    // These answer false when the source was at its end already. A text that is damaged in its encoding comes out empty.
-    // A word is what stands between white space; of a line the line end is left out.
+    // These answer false when the source was at its end already. A text that is damaged in its encoding comes out
+    // empty. A word is what stands between white space; of a line the line end is left out.
     bool ReadWord(GString& out);
     bool ReadLine(GString& out);
     // Up to the first of the separators, which are ASCII. It stays unread.

@@ -12,7 +12,9 @@ void GCharCode::Assign(const void* bytes, int32_t length) {
     Swap(code);
 }
 
-void GCharCode::Assign(const GBuffer& bytes) { Assign(bytes.GetData(), bytes.GetLength()); }
+void GCharCode::Assign(const GBuffer& bytes) {
+    Assign(bytes.GetData(), bytes.GetLength());
+}
 
 void GCharCode::AssignSwapped(const GBuffer& units) {
     GBuffer swapped(units.GetData(), units.GetLength());
@@ -27,7 +29,9 @@ void GCharCode::SetValue(uint32_t value, int32_t length) {
     Assign(bytes, length);
 }
 
-void GCharCode::ToBuffer(GBuffer& out) const { out.AssignBytes(GetBytes(), length_); }
+void GCharCode::ToBuffer(GBuffer& out) const {
+    out.AssignBytes(GetBytes(), length_);
+}
 
 void GCharCode::ToUnicodeBuffer(GBuffer& out) const {
     ToBuffer(out);

@@ -10,7 +10,9 @@ GCharCode MakeCode(const void* bytes, int32_t length) {
     return code;
 }
 
-GCharCode MakeCode(const GBuffer& bytes) { return MakeCode(bytes.GetData(), bytes.GetLength()); }
+GCharCode MakeCode(const GBuffer& bytes) {
+    return MakeCode(bytes.GetData(), bytes.GetLength());
+}
 
 }  // namespace
 
@@ -25,10 +27,18 @@ void GCharCodeRange::Set(const void* low, const void* high, int32_t length) {
     high_.Assign(high, length);
 }
 
-void GCharCodeRange::SetLow(const void* bytes, int32_t length) { SetLow(MakeCode(bytes, length)); }
-void GCharCodeRange::SetHigh(const void* bytes, int32_t length) { SetHigh(MakeCode(bytes, length)); }
-void GCharCodeRange::SetLow(const GBuffer& low) { SetLow(MakeCode(low)); }
-void GCharCodeRange::SetHigh(const GBuffer& high) { SetHigh(MakeCode(high)); }
+void GCharCodeRange::SetLow(const void* bytes, int32_t length) {
+    SetLow(MakeCode(bytes, length));
+}
+void GCharCodeRange::SetHigh(const void* bytes, int32_t length) {
+    SetHigh(MakeCode(bytes, length));
+}
+void GCharCodeRange::SetLow(const GBuffer& low) {
+    SetLow(MakeCode(low));
+}
+void GCharCodeRange::SetHigh(const GBuffer& high) {
+    SetHigh(MakeCode(high));
+}
 
 void GCharCodeRange::SetBound(GCharCode& bound, GCharCode& other, const GCharCode& code) {
     if (other.IsEmpty()) {

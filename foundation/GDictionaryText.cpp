@@ -16,7 +16,9 @@ GString Quote(const GString& text) {
     return GString("\"") + escaped + "\"";
 }
 
-bool StartsWithHash(const GString& word) { return word.FindChar('#') == 0; }
+bool StartsWithHash(const GString& word) {
+    return word.FindChar('#') == 0;
+}
 
 }  // namespace
 

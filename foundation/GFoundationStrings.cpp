@@ -59,10 +59,14 @@ constexpr GDefaultString kStrings[] = {
     {40038, "An FSRef parameter was invalid"},
     {40039, "A supplied fork name was invalid (i.e., was syntactically illegal for the given volume)"},
     {40040, "A non-optional buffer pointer was NULL"},
-    {40041, "A file reference number does not correspond to a fork opened with the FSOpenFork, PBOpenForkSync , or PBOpenForkAsync functions"},
+    {40041,
+     "A file reference number does not correspond to a fork opened with the FSOpenFork, PBOpenForkSync , or "
+     "PBOpenForkAsync functions"},
     {40042, "A FSCatalogInfoBitmap or FSVolumeInfoBitmap has one or more reserved or undefined bits set"},
     {40043, "A FSCatalogInfo pointer is NULL"},
-    {40044, "A parameter was expected to identify a folder, but it identified some other kind of object (e.g. a file) instead."},
+    {40044,
+     "A parameter was expected to identify a folder, but it identified some other kind of object (e.g. a file) "
+     "instead."},
     {40045, "An attempt to specify a fork of a given file or directory, but that particular fork does not exist"},
     {40046, "A file or fork name was too long"},
     {40047, "A required file or fork name parameter was a NULL pointer, or the length of a filename was zero"},
@@ -102,7 +106,9 @@ constexpr GDefaultString kStrings[] = {
     {40091, "Internal error. Files are not locked. Please contact Tessary Support (support@tessary.example)"},
     {40092, "Internal error. Could not lock."},
     {40093, "Internal error. The lock file is still in use."},
-    {40094, "The application could not open %1 because the file was created by another user. Please ask your Administrator to change the permissions for this file."},
+    {40094,
+     "The application could not open %1 because the file was created by another user. Please ask your Administrator to "
+     "change the permissions for this file."},
     {40100, "Application %1 is not opened"},
     {40101, "Could not determine process number for %1"},
     {40102, "Could not build AppleEvent, error code: %1"},
@@ -139,8 +145,12 @@ constexpr GDefaultString kStrings[] = {
     {40250, "Could not load the specified framework bundle"},
     {40251, "Could not load the specified method"},
     {40252, "Could not load the specified variable"},
-    {40253, "System error, contact your System Administrator: \"The system lacked the necessary resources to create another thread, or the system-imposed limit on the total number of threads in a process would be exceeded.\""},
-    {40254, "System error, contact your System Administrator: \"Error creating thread: the value specified by attr is invalid.\""},
+    {40253,
+     "System error, contact your System Administrator: \"The system lacked the necessary resources to create another "
+     "thread, or the system-imposed limit on the total number of threads in a process would be exceeded.\""},
+    {40254,
+     "System error, contact your System Administrator: \"Error creating thread: the value specified by attr is "
+     "invalid.\""},
     {40255, "System error, contact your System Administrator: \"Error creating thread: permission denied\""},
     {40256, "System error, contact your System Administrator: \"Error creating thread\""},
     {40270, "Random generator already initialised"},

@@ -53,14 +53,14 @@ inline constexpr int32_t kMaxCMapTextBytes = 32 * 1024 * 1024;
 
 // An embedded font. The largest whole ones, of all Chinese characters, have some 50 MB.
 inline constexpr int32_t kMaxFontBytes = 256 * 1024 * 1024;
-// What FreeType may take for all open fonts together, beside their data. It makes tables of a font's own sizes; CJK fonts
-// come to some 20 MB.
+// What FreeType may take for all open fonts together, beside their data. It makes tables of a font's own sizes; CJK
+// fonts come to some 20 MB.
 inline constexpr int64_t kMaxFontMemory = int64_t{512} * 1024 * 1024;
 // The character codes that are read from the maps of one font: all of Unicode once. Maps can claim each code again and
 // again.
 inline constexpr int32_t kMaxMappedCodes = 0x110000;
-// The parts of which one glyph is put together, those of its parts counted too. Accented letters have two or three, some
-// Chinese characters 20; FreeType tries a billion.
+// The parts of which one glyph is put together, those of its parts counted too. Accented letters have two or three,
+// some Chinese characters 20; FreeType tries a billion.
 inline constexpr int32_t kMaxGlyphParts = 256;
 // Outlines reach some 3000 units from the origin, of 1000 to the font size; wilder ones hang the rasteriser.
 inline constexpr double kMaxGlyphCoordinate = 1'000'000;
@@ -70,8 +70,8 @@ inline constexpr int32_t kMaxProfileBytes = 32 * 1024 * 1024;
 // One table of a profile in memory: four inks with 33 steps each take 14 MB.
 inline constexpr uint32_t kMaxProfileBlock = 64 * 1024 * 1024;
 
-// Objects that wait for one another while they are read: a member of an object stream waits for the stream, that for the
-// object with its length.
+// Objects that wait for one another while they are read: a member of an object stream waits for the stream, that for
+// the object with its length.
 inline constexpr int32_t kMaxNestedLoads = 16;
 
 // Above this, a cross-reference table costs more memory than a thumbnail may take.
@@ -82,8 +82,8 @@ inline constexpr int32_t kMaxObjectNumber = 25165824;
 inline constexpr int64_t kMaxRescans = 8;
 // What the object streams of a damaged file say about which objects they hold, together: some 14 bytes for each.
 inline constexpr int32_t kMaxObjectListBytes = 64 * 1024 * 1024;
-// The text of object streams that is searched for a catalog when no trailer leads to one. Documents of 10,000 pages have
-// some 50 MB.
+// The text of object streams that is searched for a catalog when no trailer leads to one. Documents of 10,000 pages
+// have some 50 MB.
 inline constexpr int64_t kMaxBytesToSearch = 256 * 1024 * 1024;
 
 // The largest side of an image. JPEG ends at 65,535, scanners for posters reach about 100,000.

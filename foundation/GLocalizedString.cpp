@@ -4,7 +4,9 @@
 #include "foundation/GStringTables.h"
 #include "platform/GPathName.h"
 
-void GLocalizedString::AddArgument(const GPathName& path) { AddArgument(path.GetPlatformPath()); }
+void GLocalizedString::AddArgument(const GPathName& path) {
+    AddArgument(path.GetPlatformPath());
+}
 
 void GLocalizedString::Append(const GLocalizedString& other) {
     if (other.IsEmpty()) return;

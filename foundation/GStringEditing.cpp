@@ -7,9 +7,13 @@
 
 namespace {
 
-GBuffer ToUnits(const GString& text) { return text.EncodeToBuffer(GUnicodeEncoding::GetGlobal()); }
+GBuffer ToUnits(const GString& text) {
+    return text.EncodeToBuffer(GUnicodeEncoding::GetGlobal());
+}
 
-GString FromUnits(const GBuffer& utf16) { return GString(utf16, GUnicodeEncoding::GetGlobal(), true); }
+GString FromUnits(const GBuffer& utf16) {
+    return GString(utf16, GUnicodeEncoding::GetGlobal(), true);
+}
 
 template <class MapByte>
 void MapLetters(GString& text, MapByte map) {
@@ -177,9 +181,15 @@ void GString::SubstituteArgs(const GArray<const GString*>& args) {
     *this = FromUnits(result);
 }
 
-void GString::Substitute1(const GString& a) { SubstituteArgs({&a}); }
-void GString::Substitute2(const GString& a, const GString& b) { SubstituteArgs({&a, &b}); }
-void GString::Substitute3(const GString& a, const GString& b, const GString& c) { SubstituteArgs({&a, &b, &c}); }
+void GString::Substitute1(const GString& a) {
+    SubstituteArgs({&a});
+}
+void GString::Substitute2(const GString& a, const GString& b) {
+    SubstituteArgs({&a, &b});
+}
+void GString::Substitute3(const GString& a, const GString& b, const GString& c) {
+    SubstituteArgs({&a, &b, &c});
+}
 
 void GStripLanguageEscape16(GBuffer& utf16) {
     constexpr uint16_t kEscape = 27;

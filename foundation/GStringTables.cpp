@@ -66,7 +66,8 @@ struct Registry {
     GString current = kEnglish;
 
     Language* Find(const GString& name) {
-        auto found = std::find_if(languages.begin(), languages.end(), [&](const Language& l) { return l.name == name; });
+        auto found =
+            std::find_if(languages.begin(), languages.end(), [&](const Language& l) { return l.name == name; });
         return found == languages.end() ? nullptr : &*found;
     }
     Language& GetOrAdd(const GString& name) {
@@ -133,7 +134,9 @@ void GSetStringIfAbsent(const GString& language, uint32_t id, const GString& tex
     if (!GetRegistry().GetOrAdd(language).Find(id, known)) GSetString(language, id, text);
 }
 
-void GGetCurrentLanguage(GString& out) { out = GetRegistry().current; }
+void GGetCurrentLanguage(GString& out) {
+    out = GetRegistry().current;
+}
 
 bool GSetCurrentLanguage(const GString& language) {
     bool hasTexts = GLoadLanguageStringTable(language);

@@ -21,8 +21,8 @@ struct GDefaultString {
     const char* text;
 };
 
-// Registers a built-in table, which must live as long as the process does, like the name of its encoding. An id that the
-// language has already keeps its text. Returns the count. With hex, the texts are spelt in hexadecimal digits.
+// Registers a built-in table, which must live as long as the process does, like the name of its encoding. An id that
+// the language has already keeps its text. Returns the count. With hex, the texts are spelt in hexadecimal digits.
 int32_t GRegisterDefaultStrings(const GString& language, const char* encodingName, const GDefaultString* table,
                                 int32_t count, bool hex = false);
 // The foundation's own texts.

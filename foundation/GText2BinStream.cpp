@@ -11,6 +11,10 @@ GText2BinStream::GText2BinStream(std::unique_ptr<GOutStream> sink, GEncoding* en
     sink_->Write(GBuffer::Borrow(&mark, 2));
 }
 
-void GText2BinStream::WriteText(const GString& text) { sink_->Write(text.EncodeToBuffer(encoding_)); }
+void GText2BinStream::WriteText(const GString& text) {
+    sink_->Write(text.EncodeToBuffer(encoding_));
+}
 
-void GText2BinStream::Flush() { sink_->Flush(); }
+void GText2BinStream::Flush() {
+    sink_->Flush();
+}

@@ -157,7 +157,7 @@ class GprObjectBlender : public GOVDefault {
     std::optional<GprOverrideColor> override_;
     bool paintUnselected_ = false;
     GprCompositeParams formMask_;  // the soft mask of the plain form at hand, for objects without one
-    GprScanlines scratch_;  // the mask of the glyph at hand when it isn't kept
+    GprScanlines scratch_;         // the mask of the glyph at hand when it isn't kept
 };
 
 // The first of the names that is a blend mode; Normal when none is.

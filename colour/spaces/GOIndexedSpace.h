@@ -61,8 +61,8 @@ class GOIndexedSpace : public GOUniformColorSpace {
     virtual void SetLookup(const GAObject& lookup);
     virtual void SetLookupData(GInStream& data);
 
-    // All colours, one after the other, in the base space's components. What a lookup lacks is taken for zeros: an image
-    // seldom needs the last colours, and isn't to be lost for them. Throws 1112026 for what is no lookup.
+    // All colours, one after the other, in the base space's components. What a lookup lacks is taken for zeros: an
+    // image seldom needs the last colours, and isn't to be lost for them. Throws 1112026 for what is no lookup.
     const GArray<double>& GetColors() const;
     // The colour of an index, or of the nearest one that there is. A short lookup throws 1112026 too.
     GOColorNValue GetLookupColor(int32_t index) const;

@@ -63,8 +63,8 @@ class GOTilingColorSpace : public GOPatternResource, public GOContainer {
     void GetInitialGraphicsState(GOGraphicsState& state) override { GetGraphicsState(state); }
     GMatrix GetContentMatrix() const override;
 
-    // A new pattern for a content that was changed; null for any other. This pattern keeps its stream, and reads it again
-    // when asked for its content.
+    // A new pattern for a content that was changed; null for any other. This pattern keeps its stream, and reads it
+    // again when asked for its content.
     GSharedObject<GOColorSpaceResource> WriteContent(bool compress);
 
     // Does nothing once the content was parsed.

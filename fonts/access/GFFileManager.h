@@ -75,7 +75,7 @@ class GFFileManager : public GIdleTimeClient {
     GPathName cachePath_;
     bool isCacheReadOnly_ = false;
     bool isCacheUnread_ = false;
-    std::unique_ptr<Cache> cache_;          // while it is being read
+    std::unique_ptr<Cache> cache_;  // while it is being read
     std::optional<bool> isCacheCurrent_;
     bool isCacheOld_ = false;
     bool isStaleCheckDone_ = true;

@@ -55,7 +55,8 @@ void GFNormalizeFontName(GString& name) {
     if (IsPlain(name)) {
         std::string kept;
         for (const char c : name.GetBytes().GetView()) {
-            if (kIgnoredInFontNames.find(c) == kIgnoredInFontNames.npos) kept += c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+            if (kIgnoredInFontNames.find(c) == kIgnoredInFontNames.npos)
+                kept += c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
         }
         name = GString(kept.c_str());
         return;

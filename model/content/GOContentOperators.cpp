@@ -72,7 +72,8 @@ void GOContentOperators::SetColorValue(P& parser, bool markAsSet) {
     parser.RequireOperands(1, 0);
     std::vector<double> numbers = parser.operands_.PopAllNumbers();
     P::Level& level = parser.levels_.back();
-    const GOColorSpaceResource* space = (fill ? level.state.GetFillColor() : level.state.GetStrokeColor()).GetColorSpace();
+    const GOColorSpaceResource* space =
+        (fill ? level.state.GetFillColor() : level.state.GetStrokeColor()).GetColorSpace();
     if (space && space->IsUniform()) numbers.resize(size_t(space->GetComponentCount()));
     std::unique_ptr<GOColorNValue> value = MakeValue(numbers);
     fill ? level.state.SetFillValue(std::move(value)) : level.state.SetStrokeValue(std::move(value));

@@ -72,8 +72,8 @@ class GOOperandStack {
         for (size_t i = count; i-- > 0;) numbers[i] = PopNumber();
         return numbers;
     }
-    // All numbers down to the first operand of another kind, in the order in which they were written. Those that earlier
-    // operators left are taken only where there are no others.
+    // All numbers down to the first operand of another kind, in the order in which they were written. Those that
+    // earlier operators left are taken only where there are no others.
     std::vector<double> PopAllNumbers();
     // Called after each operator.
     void EndOperator() { left_ = kinds_.size(); }

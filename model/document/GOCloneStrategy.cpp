@@ -66,7 +66,8 @@ GSharedObject<GOSoftMaskDict> GOCloneStrategyReplaceRes::CloneSoftMask(GOSoftMas
     if (!mask) return nullptr;
     const GAObject original = mask->GetDict();
     if (auto found = replacements_.find(original); found != replacements_.end()) {
-        if (GOSoftMaskDict* replacement = GOObjectFactory::Get()->GetSoftMask(found->second.ToDict())) return replacement;
+        if (GOSoftMaskDict* replacement = GOObjectFactory::Get()->GetSoftMask(found->second.ToDict()))
+            return replacement;
     }
     GSharedObject<GOSoftMaskDict> copy = mask->Clone(*this);
     replacements_[original] = copy->GetDict();

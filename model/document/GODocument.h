@@ -97,8 +97,8 @@ class GODocument : public GOObject {
     // For this page alone. Does nothing for a page before all that have labels.
     void SetPageLabel(int32_t index, const GOPageLabel& label);
 
-    // The document's layers, lent until the document changes beneath its model. Null when it has none and none are to be
-    // created.
+    // The document's layers, lent until the document changes beneath its model. Null when it has none and none are to
+    // be created.
     GOOCProperties* EnsureOCProperties(bool create);
 
     // The parts that the document is divided into, lent in the same way; null when it isn't.

@@ -94,9 +94,9 @@ TEST(GOOCMemberDictTest, CombinesLayers) {
         {"/VE 21 0 R", false, "'a'"},
     };
     for (const auto& c : cases) {
-        GTestDocument document(MakeText(
-            kGroups + "/D << /OFF [10 0 R] >>",
-            "20 0 obj << " + std::string(c.dict) + " >> endobj 21 0 obj [/And 10 0 R 21 0 R] endobj"));
+        GTestDocument document(
+            MakeText(kGroups + "/D << /OFF [10 0 R] >>",
+                     "20 0 obj << " + std::string(c.dict) + " >> endobj 21 0 obj [/And 10 0 R 21 0 R] endobj"));
         GOOCProperties& properties = *document->EnsureOCProperties(false);
         GOOCStateMap states;
         properties.GetImp().ApplyDefaultConfig(states);

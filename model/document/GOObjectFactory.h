@@ -48,7 +48,8 @@ using GFDesignCoordinates = std::map<std::string, int32_t>;
 // A hostile file may name one object as two things, and objects that contain themselves. The second asker for another
 // kind gets GAExWrongObjectType, and inside itself an object is nothing.
 //
-// The members for colour spaces, functions, shadings, fonts, annotations, bookmarks and document parts stand with the classes they make.
+// The members for colour spaces, functions, shadings, fonts, annotations, bookmarks and document parts stand with the
+// classes they make.
 class GOObjectFactory {
   public:
     GOObjectFactory();

@@ -107,8 +107,7 @@ void GADict::Flatten(GATokenStack& tokens) const {
     tokens.push_back({GAToken::Kind::DictBegin, *this});
 }
 
-GADictIterator::GADictIterator(const GADict& dict)
-    : _dict(dict), _imp(dict.GetImp()->AsDict()->NewIterator()) {}
+GADictIterator::GADictIterator(const GADict& dict) : _dict(dict), _imp(dict.GetImp()->AsDict()->NewIterator()) {}
 GADictIterator::~GADictIterator() = default;
 bool GADictIterator::Next(GNameKey& key, GAObject& value) {
     return _imp->Next(key, value);
