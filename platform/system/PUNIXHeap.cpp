@@ -20,7 +20,7 @@ void PUNIXUseHugePages([[maybe_unused]] size_t bytes) {
     ::mallopt(M_TOP_PAD, static_cast<int>(bytes));
     ::sbrk(static_cast<intptr_t>(-(end() + kBlock) & (kHugePage - 1)));
     const uintptr_t first = end() + kBlock;
-    static void* volatile untouched;  // volatile, or the compiler leaves the call out
+    [[maybe_unused]] static void* volatile untouched;  // volatile, or the compiler leaves the call out
     untouched = std::malloc(kBlock - kNotes);
     if (end() >= first + bytes && bytes > 2 * kHugePage) {
         ::madvise(reinterpret_cast<void*>(first), kHugePage, MADV_HUGEPAGE);
