@@ -109,8 +109,8 @@ inline constexpr int32_t kMaxFailedOperators = 10000;
 inline constexpr int64_t kMaxInlineImageTrials = 256 * 1024 * 1024;
 
 // The work of a whole run, for GWorkBudget: each of the three takes some two seconds, and the memory for page content
-// stays below 500 MB. A file of 5 KB can ask for years of it. Of 1,600 pages from all kinds of sources, one with 250,000
-// shapes (tikzfill.pdf) takes a quarter of the operations, and none takes a tenth of the rest.
+// stays below 500 MB. A file of 5 KB can ask for years of it. Of 1,600 pages from all kinds of sources, one with
+// 250,000 shapes (tikzfill.pdf) takes a quarter of the operations, and none takes a tenth of the rest.
 inline constexpr int64_t kMaxOperations = 20'000'000;
 inline constexpr int64_t kMaxDecodedBytes = 1'500'000'000;
 inline constexpr int64_t kMaxPixels = 2'000'000'000;
