@@ -97,20 +97,26 @@ BCMColorTable::BCMColorTable(BCMTag tag)
 }
 
 BCMColorTable::Point BCMColorTable::Evaluate(const float* values) const {
+    return inputs_ == 4 ? EvaluateInputs<4>(values) : EvaluateInputs<3>(values);
+}
+
+template <size_t inputs>
+BCMColorTable::Point BCMColorTable::EvaluateInputs(const float* values) const {
     const Point* point = grid_.data();
-    int32_t steps[4];
-    float fractions[4];
-    for (size_t i = 0; i < inputs_; ++i) {
+    int32_t steps[inputs];
+    float fractions[inputs];
+#pragma GCC unroll 4
+    for (size_t i = 0; i < inputs; ++i) {
         const float place = inputCurves_[i].At(values[i]) * static_cast<float>(last_);
         const int32_t below = std::min(static_cast<int32_t>(place), last_);
         fractions[i] = place - static_cast<float>(below);
         steps[i] = below < last_ ? strides_[i] : 0;
         point += below * strides_[i];
     }
-    const bool isInk = inputs_ == 4;
+    constexpr bool isInk = inputs == 4;
     const Tetrahedron tetrahedron(steps + isInk, fractions + isInk);
     Point result = tetrahedron.Mix(point);
-    if (isInk) result += (tetrahedron.Mix(point + steps[0]) - result) * fractions[0];
+    if constexpr (isInk) result += (tetrahedron.Mix(point + steps[0]) - result) * fractions[0];
     const auto curved = [&](size_t j) { return outputCurves_[j].At(std::min(result[j], 1.0f)); };
     return Point{curved(0), curved(1), curved(2), outputs_ > 3 ? curved(3) : 0};
 }

@@ -26,6 +26,10 @@ class BCMColorTable {
     Point Evaluate(const float* values) const;
 
   private:
+    // With the number known, the compiler unrolls the loop over the inputs.
+    template <size_t inputs>
+    Point EvaluateInputs(const float* values) const;
+
     bool isWide_;
     size_t inputs_, outputs_;
     int32_t last_;                      // point of the grid along each input

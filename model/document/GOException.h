@@ -35,6 +35,8 @@ enum GOErrorCode : int32_t {
     kGOPageNotAcquired = 1119000,
     kGOPageNotInserted = 1119001,
     kGOPageNotRemoved = 1119003,
+    kGOXMPNotStarted = 1119501,
+    kGOXMPNotStopped = 1119502,
     kGOBlendSpaceNotSet = 1121000,
     kGOContentNotGenerated = 1121015,
     kGOModifyingForbidden = 1122100,
