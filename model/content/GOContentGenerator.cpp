@@ -309,29 +309,26 @@ void GOContentGenerator::VisitShading(GOShading& shading) {
     out_.Write("sh\n");
 }
 
-void GOContentGenerator::VisitImage(GOImage& image) {
+void GOContentGenerator::WriteImagePrologue(GOElement& image, bool isMask) {
     EndTextObject();
     WriteElementSurroundings(image);
     const GOGraphicsState state = GetElementState(image);
     WriteExtGStateChanges(state);
-    if (image.IsImageMask()) WriteColor(state.GetFillColor(), Side::Fill);
+    if (isMask) WriteColor(state.GetFillColor(), Side::Fill);
     WriteRenderingIntent(state);
     if (!isElementLevelPushed_) PushState();
     WriteMatrix(state.GetMatrix());
+}
+
+void GOContentGenerator::VisitImage(GOImage& image) {
+    WriteImagePrologue(image, image.IsImageMask());
     out_.WriteResourceName(resources_.GetResourceName(*image.GetResource()));
     out_.Write("Do\n");
     PopState();
 }
 
 void GOContentGenerator::VisitInlineImage(GOInlineImage& image) {
-    EndTextObject();
-    WriteElementSurroundings(image);
-    const GOGraphicsState state = GetElementState(image);
-    WriteExtGStateChanges(state);
-    if (image.IsImageMask()) WriteColor(state.GetFillColor(), Side::Fill);
-    WriteRenderingIntent(state);
-    if (!isElementLevelPushed_) PushState();
-    WriteMatrix(state.GetMatrix());
+    WriteImagePrologue(image, image.IsImageMask());
     out_.Write("BI\n");
     WriteInlineDictionary(image);
     out_.Write("ID\n");

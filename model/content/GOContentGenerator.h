@@ -92,6 +92,8 @@ class GOContentGenerator : public GOVDefault {
 
     // All that an element needs before it; the state is the element's own.
     GOGraphicsState WriteElementPrologue(GOElement& element);
+    // The same for an image, at a level of its own: its matrix counts for nothing else.
+    void WriteImagePrologue(GOElement& image, bool isMask);
     void WriteElementSurroundings(GOElement& element);
     void WriteClips(GOClippingObject& clip);
     void WritePathSegments(const GOPathBase& path);

@@ -11,11 +11,11 @@
 
 namespace {
 
-std::string GetName(const GAObject& specification) {
+std::string GetName(const GAObject& value) {
     static const GNameKey kF("F"), kFS("FS"), kEF("EF"), kUnix("Unix");
-    GAObject name = specification;
-    if (specification.GetType() == GAType::Dict) {
-        const GADict dict = specification.ToDict();
+    GAObject name = value;
+    if (value.GetType() == GAType::Dict) {
+        const GADict dict = value.ToDict();
         if (dict.Has(kEF)) throw GASimpleException(1000118);
         if (const GAObject system = dict.Get(kFS); system.GetType() == GAType::Name) {
             if (system.ToName().EqualsText("URL")) throw GASimpleException(1000117);
@@ -41,8 +41,8 @@ std::filesystem::path FindInFolder(const std::filesystem::path& folder, const st
 
 }  // namespace
 
-std::unique_ptr<GInStream> GAOpenExternalFile(const GAObject& specification, const GADoc& doc) {
-    std::string name = GetName(specification);
+std::unique_ptr<GInStream> GAOpenExternalFile(const GAObject& value, const GADoc& doc) {
+    std::string name = GetName(value);
     std::error_code error;
     const auto folder = std::filesystem::canonical(doc.GetPathName().GetParent().GetSystemPath(), error);
     if (name.empty() || error) throw GAExLowLevelNative(1000116);

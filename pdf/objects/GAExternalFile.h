@@ -11,4 +11,4 @@ class GInStream;
 // Whoever made the PDF file chose that name, so it may lead only to regular files in the document's own folder or
 // below, after all links. Anything else reads as missing: GAExLowLevelNative 1000116. Web addresses throw
 // GASimpleException 1000117, files embedded in the PDF 1000118.
-std::unique_ptr<GInStream> GAOpenExternalFile(const GAObject& specification, const GADoc& doc);
+std::unique_ptr<GInStream> GAOpenExternalFile(const GAObject& value, const GADoc& doc);
