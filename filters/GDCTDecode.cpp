@@ -1,5 +1,6 @@
 #include "filters/GDCTDecode.h"
 
+#include "filters/GJPEGBlockMeans.h"
 #include "filters/GJPEGErrors.h"
 #include "foundation/GGuards.h"
 
@@ -92,6 +93,20 @@ void ChooseColorSpaces(jpeg_decompress_struct& jpeg, int32_t colorTransform) {
     }
 }
 
+// YCbCr becomes RGB. YCCK holds the opposites of cyan, magenta and yellow in the same way, and then black.
+void ConvertFromYCC(uint8_t* pixel, int32_t count, int32_t components) {
+    const int32_t flip = components == 4 ? 0xff : 0;
+    for (; count > 0; --count, pixel += components) {
+        const int32_t y = (pixel[0] << 16) + 0x8000, cb = pixel[1] - 128, cr = pixel[2] - 128;
+        const auto toByte = [flip](int32_t value) {
+            return static_cast<uint8_t>(std::clamp(value >> 16, 0, 255) ^ flip);
+        };
+        pixel[0] = toByte(y + 91881 * cr);
+        pixel[1] = toByte(y - 22554 * cb - 46802 * cr);
+        pixel[2] = toByte(y + 116130 * cb);
+    }
+}
+
 }  // namespace
 
 GDCTDecode::GDCTDecode(GStreamSource source, int32_t colorTransform)
@@ -131,6 +146,11 @@ int32_t GDCTDecode::GetDeliveredHeight() {
 
 void GDCTDecode::Start() {
     Decompressor& state = ReadHeader();
+    if (reduction_ == 8) means_ = ReadBlockMeans();
+    if (means_) {
+        started_ = true;
+        return;
+    }
     if (state.GetCoefficientBytes() > kMaxJPEGCoefficientBytes) throw GSimpleException(kErrorJPEG);
     state.Run([&] {
         state.jpeg.scale_num = 1;
@@ -138,6 +158,17 @@ void GDCTDecode::Start() {
         jpeg_start_decompress(&state.jpeg);
     });
     started_ = true;
+}
+
+// From a clone, so that libjpeg can go on where it stands if nothing comes of it.
+std::unique_ptr<GJPEGBlockMeans> GDCTDecode::ReadBlockMeans() {
+    const std::unique_ptr<GInStream> source = source_->Clone();
+    if (!source) return nullptr;
+    source->Reset();
+    auto means = GJPEGBlockMeans::Read(*source);
+    const bool fits = means && means->GetWidth() == GetDeliveredWidth() && means->GetHeight() == GetDeliveredHeight() &&
+                      means->GetComponentCount() == GetInfo().components;
+    return fits ? std::move(means) : nullptr;
 }
 
 std::unique_ptr<GInStream> GDCTDecode::Clone() {
@@ -153,6 +184,8 @@ std::unique_ptr<GInStream> GDCTDecode::Clone() {
 void GDCTDecode::Reset() {
     if (!decompressor_) return;
     decompressor_.reset();
+    means_.reset();
+    nextRowOfMeans_ = 0;
     source_->Reset();
     output_ = {};
     started_ = false;
@@ -168,6 +201,7 @@ int32_t GDCTDecode::Read(GBuffer& out, int32_t max) {
 
 bool GDCTDecode::DecodeRows(GBuffer& out, int32_t wanted) {
     if (!started_) Start();
+    if (means_) return AppendRowOfMeans(out);
     Decompressor& state = *decompressor_;
     jpeg_decompress_struct& jpeg = state.jpeg;
     const int32_t rowSize = static_cast<int32_t>(jpeg.output_width) * jpeg.output_components;
@@ -190,5 +224,16 @@ bool GDCTDecode::DecodeRows(GBuffer& out, int32_t wanted) {
         throw;
     }
     GWorkBudget::SpendDecodedBytes(int64_t{count} * rowSize);
+    return true;
+}
+
+bool GDCTDecode::AppendRowOfMeans(GBuffer& out) {
+    if (nextRowOfMeans_ == means_->GetHeight()) return false;
+    const int32_t width = means_->GetWidth(), components = means_->GetComponentCount();
+    GWorkBudget::SpendDecodedBytes(width * components);
+    uint8_t* const row = GExtend(out, width * components);
+    means_->GetRow(nextRowOfMeans_++, row);
+    const J_COLOR_SPACE space = decompressor_->jpeg.jpeg_color_space;
+    if (space == JCS_YCbCr || space == JCS_YCCK) ConvertFromYCC(row, width, components);
     return true;
 }

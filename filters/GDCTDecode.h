@@ -6,6 +6,8 @@
 #include "filters/GFilterOutput.h"
 #include "foundation/GStreamSource.h"
 
+class GJPEGBlockMeans;
+
 // Cleared whenever a JPEG decoder runs out of data before its image is complete. Who wants to know sets it before.
 extern std::atomic<bool> GDCTInputComplete;
 
@@ -46,13 +48,17 @@ class GDCTDecode : public GInStream {
 
     Decompressor& ReadHeader();
     void Start();
+    std::unique_ptr<GJPEGBlockMeans> ReadBlockMeans();
     bool DecodeRows(GBuffer& out, int32_t wanted);
+    bool AppendRowOfMeans(GBuffer& out);
 
     GStreamSource source_;
     int32_t colorTransform_;
     int32_t reduction_ = 1;
     bool started_ = false;
     std::unique_ptr<Decompressor> decompressor_;
+    std::unique_ptr<GJPEGBlockMeans> means_;  // where these are the rows, libjpeg only reads the header
+    int32_t nextRowOfMeans_ = 0;
     GFilterOutput output_;
     int64_t delivered_ = 0;
 };

@@ -1,25 +1,13 @@
 #include "filters/GDCTDecode.h"
 
-#include <jpeglib.h>
-
-#include <cstdio>
-
 #include "filters/GDCTEncode.h"
+#include "filters/GTestJPEG.h"
 #include "filters/GTestStreams.h"
 
 namespace {
 
-constexpr int32_t kWidth = 50;
-constexpr int32_t kHeight = 37;
-
-struct Format {
-    int components = 3;
-    // The space of the stored data; the samples that go in are of the same.
-    J_COLOR_SPACE space = JCS_YCbCr;
-    bool adobe = false;
-    bool progressive = false;
-    int quality = 95;
-};
+constexpr int32_t kWidth = GTestJPEG().width;
+constexpr int32_t kHeight = GTestJPEG().height;
 
 std::string Draw(int components) {
     std::string samples;
@@ -31,35 +19,8 @@ std::string Draw(int components) {
     return samples;
 }
 
-// With libjpeg itself and without any conversion of colours.
-std::string Compress(std::string samples, const Format& format) {
-    jpeg_compress_struct jpeg{};
-    jpeg_error_mgr errors;
-    unsigned char* out = nullptr;
-    unsigned long length = 0;
-    jpeg.err = jpeg_std_error(&errors);
-    jpeg_create_compress(&jpeg);
-    jpeg_mem_dest(&jpeg, &out, &length);
-    jpeg.image_width = kWidth;
-    jpeg.image_height = kHeight;
-    jpeg.input_components = format.components;
-    jpeg.in_color_space = format.space;
-    jpeg_set_defaults(&jpeg);
-    jpeg_set_colorspace(&jpeg, format.space);
-    jpeg_set_quality(&jpeg, format.quality, TRUE);
-    jpeg.write_JFIF_header = FALSE;
-    jpeg.write_Adobe_marker = format.adobe;
-    if (format.progressive) jpeg_simple_progression(&jpeg);
-    jpeg_start_compress(&jpeg, TRUE);
-    while (jpeg.next_scanline < jpeg.image_height) {
-        JSAMPROW row = reinterpret_cast<JSAMPROW>(samples.data() + jpeg.next_scanline * kWidth * format.components);
-        jpeg_write_scanlines(&jpeg, &row, 1);
-    }
-    jpeg_finish_compress(&jpeg);
-    jpeg_destroy_compress(&jpeg);
-    std::string data(reinterpret_cast<char*>(out), length);
-    free(out);
-    return data;
+std::string Compress(const std::string& samples, const GTestJPEG& format) {
+    return format.Compress(samples);
 }
 
 std::unique_ptr<GDCTDecode> Decoder(std::string_view data, int32_t colorTransform = -1) {
@@ -78,7 +39,7 @@ void Resize(std::string& data, uint16_t size) {
 
 TEST(GDCTDecode, ConvertsColoursAsMarkerAndParameterSay) {
     const struct {
-        Format format;
+        GTestJPEG format;
         int32_t colorTransform;
         bool converted;
     } cases[] = {

@@ -93,6 +93,8 @@ inline constexpr int32_t kMaxRowBytes = 16 * 1024 * 1024;
 
 // An image in several scans is held as coefficients, two bytes a sample: this is a photo of 350 megapixels.
 inline constexpr int64_t kMaxJPEGCoefficientBytes = int64_t{1} << 30;
+// At an eighth of its size an image is held as two bytes for each block: a photo of 1,400 megapixels.
+inline constexpr int64_t kMaxJPEGBlockMeans = 32 * 1024 * 1024;
 // Each scan goes through the whole image. The most that encoders write are about 20.
 inline constexpr int32_t kMaxJPEGScans = 200;
 // The memory that the decoder of a bilevel page may ask for while it works, in all: every region that it paints costs
