@@ -11,7 +11,7 @@
 namespace {
 
 // Device pixels keep at least so many pixels, on each side, of an image that a codec makes smaller...
-constexpr double kPixelsLeft = 4;
+constexpr double kPixelsLeft = 3;  // a page of 300 dpi on 128 pixels comes to an eighth
 // ...and of a copy, when it is made and when it is used.
 constexpr double kCopiedPixels = 8;
 constexpr double kLeastCopiedPixels = 5;
