@@ -49,11 +49,27 @@ class Damager {
 
     static bool IsDigit(char c) { return std::isdigit(static_cast<unsigned char>(c)); }
 
+    // Small numbers also make references to other objects.
+    std::string MakeNumber() {
+        switch (Below(8)) {
+            case 0:
+            case 1:
+            case 2:
+                return std::to_string(Below(20));
+            case 3:
+                return std::to_string(random_() >> Below(32));
+            case 4:
+                return Below(2) ? std::string(1 + Below(320), '9') : "0." + std::string(Below(320), '0') + "1";
+            default:
+                return kNumbers[Below(std::size(kNumbers))];
+        }
+    }
+
     void ReplaceNumber() {
         const auto start =
             std::find_if(bytes_.begin() + static_cast<long>(Below(bytes_.size())), bytes_.end(), IsDigit);
         const auto end = std::find_if_not(start, bytes_.end(), IsDigit);
-        bytes_.replace(start, end, kNumbers[Below(std::size(kNumbers))]);
+        bytes_.replace(start, end, MakeNumber());
     }
 
     // The place and length of a name behind a random place.
@@ -83,10 +99,6 @@ class Damager {
 
 }  // namespace
 
-void GDamage(std::string& bytes, std::mt19937& random) {
-    Damager damager(bytes, random);
-    for (auto places = random() % 8;; --places) {
-        damager.DamageOnce();
-        if (places == 0) return;
-    }
+void GDamageOnce(std::string& bytes, std::mt19937& random) {
+    Damager(bytes, random).DamageOnce();
 }

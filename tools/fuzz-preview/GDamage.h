@@ -3,6 +3,6 @@
 #include <random>
 #include <string>
 
-// Damages the bytes of a PDF in one to eight places: bytes, numbers, names and stretches of text change, come twice, go
-// away or end the file.
-void GDamage(std::string& bytes, std::mt19937& random);
+// Damages a PDF or a piece of it in one place: a byte, a number, a name or a stretch of text changes, comes twice, goes
+// away or is the end.
+void GDamageOnce(std::string& bytes, std::mt19937& random);
