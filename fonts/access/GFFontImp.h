@@ -7,6 +7,7 @@
 #include "fonts/access/GFGlyph.h"
 #include "fonts/access/GFParsedStream.h"
 #include "fonts/access/GFUnicodeMaps.h"
+#include "foundation/GHashMap.h"
 
 class GCharCode;
 class GInStream;

@@ -37,7 +37,15 @@ uint16_t GFGetUnicodeOfGlyphName(const std::string& name) {
     return GUnicodeEncoding::FindUnicode(GBuffer::Borrow(name.data(), static_cast<int32_t>(name.size())));
 }
 
+GFUnicodeMaps::Mapped& GFUnicodeMaps::Map::operator[](int32_t key) {
+    const size_t page = static_cast<size_t>(key) / kPageSize;
+    if (page >= pages_.size()) pages_.resize(page + 1);
+    if (!pages_[page]) pages_[page] = std::make_unique<std::array<Mapped, kPageSize>>();
+    return (*pages_[page])[static_cast<size_t>(key) % kPageSize];
+}
+
 void GFUnicodeMaps::Add(int32_t unicode, int32_t gid) {
+    if (static_cast<uint32_t>(gid) >= kMaxMappedCodes) return;
     Mapped& glyph = toGID_[unicode];
     if (glyph.value < 0 || (glyph.source == source_ && gid < glyph.value && gid > 0)) glyph = {gid, source_};
     Mapped& character = toUnicode_[gid];
@@ -67,7 +75,7 @@ void GFUnicodeMaps::AddGlyphNames(FT_Face face) {
     ++source_;
     std::string name;
     for (int32_t gid = static_cast<int32_t>(face->num_glyphs) - 1; gid >= 0; --gid) {
-        if (toUnicode_.Contains(gid) || !GFGetFreeTypeGlyphName(face, gid, name)) continue;
+        if (GetUnicode(gid) >= 0 || !GFGetFreeTypeGlyphName(face, gid, name)) continue;
         if (const uint16_t unicode = GFGetUnicodeOfGlyphName(name)) Add(unicode, gid);
     }
 }
@@ -79,8 +87,7 @@ bool GFUnicodeMaps::GetUnicode(int32_t gid, GCharCode& code) const {
 }
 
 void GFUnicodeMaps::CopyUnicode(int32_t gid, int32_t toGID) {
-    const Mapped* character = toUnicode_.Find(gid);
-    if (character && !toUnicode_.Contains(toGID)) toUnicode_.Put(toGID, Mapped(*character));
+    if (GetUnicode(gid) >= 0 && GetUnicode(toGID) < 0) toUnicode_[toGID] = Mapped(toUnicode_[gid]);
 }
 
 bool GFGetFreeTypeGlyphName(FT_Face face, int32_t gid, std::string& name) {

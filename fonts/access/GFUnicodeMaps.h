@@ -1,9 +1,10 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <memory>
 #include <string>
-
-#include "foundation/GHashMap.h"
+#include <vector>
 
 template <class T>
 class GArray;
@@ -22,34 +23,46 @@ class GFUnicodeMaps {
     void AddGlyphNames(FT_FaceRec_* face);
 
     // -1 when there is none.
-    int32_t GetGID(uint32_t unicode) const { return Get(toGID_, static_cast<int32_t>(unicode)); }
-    int32_t GetUnicode(int32_t gid) const { return Get(toUnicode_, gid); }
+    int32_t GetGID(uint32_t unicode) const { return toGID_.Get(unicode); }
+    int32_t GetUnicode(int32_t gid) const { return toUnicode_.Get(static_cast<uint32_t>(gid)); }
     // As a code of 2 or 4 bytes; false when there is none.
     bool GetUnicode(int32_t gid, GCharCode& code) const;
     // Calls visit(gid, unicode) for all glyphs.
     template <class Visit>
     void ForEachGlyph(Visit visit) const {
-        for (const auto& [gid, character] : toUnicode_) visit(gid, character.value);
+        for (int32_t gid = 0; gid < toUnicode_.GetEnd(); ++gid) {
+            if (const int32_t unicode = GetUnicode(gid); unicode >= 0) visit(gid, unicode);
+        }
     }
     // For a glyph that stands for the same character as another one.
     void CopyUnicode(int32_t gid, int32_t toGID);
 
   private:
+    // Characters and glyphs both end below 2^21, and their numbers lie close together: tens of thousands in a Chinese
+    // font. So they index pages, which are made as they are needed.
     struct Mapped {
-        int32_t value = -1;
-        int32_t source = 0;  // the source that set it
+        int32_t value : 22 = -1;
+        uint32_t source : 10 = 0;  // the source that set it
     };
-    using Map = GHashMap<int32_t, Mapped>;
+    class Map {
+      public:
+        int32_t Get(uint32_t key) const {
+            const size_t page = key / kPageSize;
+            return page < pages_.size() && pages_[page] ? (*pages_[page])[key % kPageSize].value : -1;
+        }
+        Mapped& operator[](int32_t key);
+        int32_t GetEnd() const { return static_cast<int32_t>(pages_.size() * kPageSize); }
 
-    static int32_t Get(const Map& map, int32_t key) {
-        const Mapped* mapped = map.Find(key);
-        return mapped ? mapped->value : -1;
-    }
+      private:
+        static constexpr size_t kPageSize = 256;
+        std::vector<std::unique_ptr<std::array<Mapped, kPageSize>>> pages_;
+    };
+
     void Add(int32_t unicode, int32_t gid);
 
     Map toGID_;
     Map toUnicode_;
-    int32_t source_ = 0;
+    uint16_t source_ = 0;
     int32_t codesRead_ = 0;
 };
 
