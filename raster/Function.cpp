@@ -183,20 +183,23 @@ void FunctionType2::Validate() {
     if (!range.empty() && range.size() != 2 * c0.size()) throw Exception("Inconsistent type 2 Range data");
     inputs = 1;
     outputs = static_cast<int32_t>(c0.size());
-    powers_.resize(kPowerSteps + 1);
+    // Nearly all are linear, and drawing programs stitch hundreds of them together.
+    const size_t steps = exponent == 1 ? 1 : kPowerSteps;
+    powers_.resize(steps + 1);
     const double width = domain[1] - domain[0];
-    for (size_t k = 0; k < kPowerSteps; ++k) {
-        powers_[k] = std::pow(domain[0] + width * static_cast<double>(k) / kPowerSteps, exponent);
+    for (size_t k = 0; k < steps; ++k) {
+        powers_[k] = std::pow(domain[0] + width * static_cast<double>(k) / steps, exponent);
     }
-    powers_[kPowerSteps] = std::pow(domain[1], exponent);
+    powers_[steps] = std::pow(domain[1], exponent);
 }
 
 void FunctionType2::Evaluate(double x, double* out) {
+    const double steps = static_cast<double>(powers_.size() - 1);
     const double width = domain[1] - domain[0];
-    const double t = width > 0 ? Clamp(kPowerSteps * (ClampInput(x, 0) - domain[0]) / width, 0, kPowerSteps) : 0;
+    const double t = width > 0 ? Clamp(steps * (ClampInput(x, 0) - domain[0]) / width, 0, steps) : 0;
     const size_t k = static_cast<size_t>(t);
     double power = powers_[k];
-    if (k < kPowerSteps) power += (powers_[k + 1] - power) * (t - static_cast<double>(k));
+    if (t < steps) power += (powers_[k + 1] - power) * (t - static_cast<double>(k));
     for (size_t j = 0; j < c0.size(); ++j) out[j] = c0[j] + (c1[j] - c0[j]) * power;
     ClampToRange(out);
 }
