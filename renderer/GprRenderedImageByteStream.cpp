@@ -52,7 +52,9 @@ void GprRenderedImageOutputPreviewStream::AppendBytes(const std::vector<double>&
     const int32_t start = out.GetLength();
     out.SetLength(start + static_cast<int32_t>(process->size()));
     char* bytes = out.GetWritableData() + start;
+    // Fractions are cut off, so a level that arithmetic has left a hair too low would fall to the next.
+    constexpr double kHair = 1.0 / 64;
     for (double value : *process) {
-        *bytes++ = static_cast<char>(static_cast<uint8_t>(value >= 1 ? 255 : value > 0 ? value * 255 : 0));
+        *bytes++ = static_cast<char>(static_cast<uint8_t>(value >= 1 ? 255 : value > 0 ? value * 255 + kHair : 0));
     }
 }
