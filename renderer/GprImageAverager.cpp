@@ -1,11 +1,9 @@
 #include "renderer/GprImageAverager.h"
 
 #include <algorithm>
-#include <bit>
+#include <array>
 #include <cmath>
 #include <cstring>
-
-#include "foundation/GGuards.h"
 
 std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, const GprImageSource& source,
                                             int32_t from, int32_t to) {
@@ -36,45 +34,47 @@ GprImageAverager::GprImageAverager(GprImageSource& source, std::vector<GprImageS
     if (columns_.empty()) rows_.clear();
     if (rows_.empty()) return;
     begin_ = static_cast<size_t>(columns_.front().first) * sampleCount_;
-    if (areBits) {
-        ones_.resize(columns_.size());
-    } else {
-        sums_.resize(static_cast<size_t>(columns_.back().last + 1) * sampleCount_ - begin_);
-    }
+    if (areBits) begin_ -= begin_ % 8;
+    sums_.resize(static_cast<size_t>(columns_.back().last + 1) * sampleCount_ - begin_);
+    if (areBits) counts_.resize((sums_.size() + 7) / 8);
     means_.resize(columns_.size() * static_cast<size_t>(source.GetComponentCount()));
 }
 
 bool GprImageAverager::Next() {
     if (++row_ >= rows_.size()) return false;
     std::fill(sums_.begin(), sums_.end(), 0.0f);
-    std::fill(ones_.begin(), ones_.end(), 0.0);
     addedWeight_ = 0;
     AddRows(rows_[row_]);
     if (addedWeight_ == 0) return false;
-    MakeMeans(addedWeight_);
+    AddCounts();
+    switch (source_.GetComponentCount()) {
+        case 1:
+            MakeMeans<1>(addedWeight_);
+            break;
+        case 3:
+            MakeMeans<3>(addedWeight_);
+            break;
+        default:
+            MakeMeans<0>(addedWeight_);
+    }
     return true;
 }
 
 void GprImageAverager::AddRows(const GprImageSpan& span) {
     for (int32_t index = span.first; index <= span.last; ++index) {
-        while (currentIndex_ < index) {
-            current_ = source_.Read();
-            if (!current_) return;
-            // Bits are counted, not looked at.
-            GWorkBudget::SpendPixels(source_.GetRowWidth() / (source_.form == GprImageSource::Form::Bits ? 8 : 1));
-            ++currentIndex_;
-        }
+        const uint8_t* const row = source_.GetRow(index);
+        if (!row) return;
         const float weight = span.GetWeight(index);
         addedWeight_ += weight;
         switch (source_.form) {
             case GprImageSource::Form::Bits:
-                CountBits(current_, weight);
+                CountBits(row + begin_ / 8, weight);
                 break;
             case GprImageSource::Form::Bytes:
-                Add(current_ + begin_, weight);
+                Add(row + begin_, weight);
                 break;
             case GprImageSource::Form::Words:
-                Add(reinterpret_cast<const uint16_t*>(current_) + begin_, weight);
+                Add(reinterpret_cast<const uint16_t*>(row) + begin_, weight);
                 break;
         }
     }
@@ -93,62 +93,58 @@ void GprImageAverager::Add(const Sample* __restrict samples, float weight) {
     for (; i < count; ++i) sums[i] += weight * static_cast<float>(samples[i]);
 }
 
-namespace {
-
-bool IsSet(const uint8_t* row, int32_t pixel) {
-    return row[pixel / 8] >> (7 - pixel % 8) & 1;
-}
-
-// The ones among the bits from begin to end.
-int32_t CountOnes(const uint8_t* row, int32_t begin, int32_t end) {
-    if (begin >= end) return 0;
-    const uint8_t* byte = row + begin / 8;
-    const uint8_t* const last = row + end / 8;
-    const uint32_t head = 0xffu >> begin % 8, tail = ~(0xffu >> end % 8) & 0xff;
-    if (byte == last) return std::popcount(*byte & head & tail);
-    int32_t count = std::popcount(*byte++ & head);
-    for (; last - byte >= 8; byte += 8) {
-        uint64_t word;
-        std::memcpy(&word, byte, sizeof word);
-        count += std::popcount(word);
-    }
-    uint64_t word = 0;
-    std::memcpy(&word, byte, static_cast<size_t>(last - byte));
-    count += std::popcount(word);
-    return tail ? count + std::popcount(*last & tail) : count;
-}
-
-}  // namespace
-
+// It is the zeros that are counted: paper is ones in nearly all such images, and is passed a word at a time.
 void GprImageAverager::CountBits(const uint8_t* row, float weight) {
-    for (size_t i = 0; i < columns_.size(); ++i) {
-        const GprImageSpan& span = columns_[i];
-        float ones = static_cast<float>(CountOnes(row, span.first + 1, span.last));
-        if (IsSet(row, span.first)) ones += span.firstWeight;
-        if (span.last > span.first && IsSet(row, span.last)) ones += span.lastWeight;
-        ones_[i] += weight * ones;
+    static constexpr auto kZeros = [] {
+        std::array<uint64_t, 256> places{};
+        for (uint64_t byte = 0; byte < 256; ++byte) {
+            for (int i = 0; i < 8; ++i) places[byte] |= (~byte >> (7 - i) & 1) << 8 * i;
+        }
+        return places;
+    }();
+    if (weight != countedWeight_ || countedRows_ == 255) AddCounts();
+    countedWeight_ = weight;
+    ++countedRows_;
+    uint64_t* const counts = counts_.data();
+    const size_t size = counts_.size();
+    size_t i = 0;
+    for (; i + 8 <= size; i += 8) {
+        uint64_t word;
+        std::memcpy(&word, row + i, sizeof word);
+        if (word == UINT64_MAX) continue;
+#pragma GCC unroll 8
+        for (size_t k = 0; k < 8; ++k) counts[i + k] += kZeros[word >> 8 * k & 0xff];
     }
+    for (; i < size; ++i) counts[i] += kZeros[row[i]];
 }
 
+void GprImageAverager::AddCounts() {
+    if (countedRows_ == 0) return;
+    const uint64_t all = static_cast<uint64_t>(std::exchange(countedRows_, 0)) * 0x0101010101010101;
+    for (uint64_t& count : counts_) count = all - count;
+    Add(reinterpret_cast<const uint8_t*>(counts_.data()), countedWeight_);
+    std::fill(counts_.begin(), counts_.end(), 0);
+}
+
+template <size_t kCount>
 void GprImageAverager::MakeMeans(double weight) {
-    const size_t components = static_cast<size_t>(source_.GetComponentCount());
-    const bool areBits = source_.form == GprImageSource::Form::Bits;
+    const size_t components = kCount ? kCount : source_.ranges.size(), step = sampleCount_;
+    const std::pair<double, double>* const ranges = source_.ranges.data();
+    weight *= source_.GetHighestSample();
     double* out = means_.data();
-    for (size_t column = 0; column < columns_.size(); ++column) {
-        const GprImageSpan& span = columns_[column];
-        const double scale = 1 / (weight * span.total * source_.GetHighestSample());
+    for (const GprImageSpan& span : columns_) {
+        const double scale = 1 / (weight * span.total);
+        const float* const first = sums_.data() + (static_cast<size_t>(span.first) * step - begin_);
+        const float* const last = first + static_cast<size_t>(span.last - span.first) * step;
+        const float lastWeight = first == last ? 0 : span.lastWeight;
+#pragma GCC unroll 3
         for (size_t i = 0; i < components; ++i) {
-            const double sum = areBits ? ones_[column] : AddColumns(span, i);
-            const auto [low, high] = source_.ranges[i];
-            *out++ = low + std::clamp(sum * scale, 0.0, 1.0) * (high - low);
+            // All components follow from one bit.
+            const size_t sample = step == 1 ? 0 : i;
+            double sum = first[sample] * span.firstWeight;
+            for (const float* pixel = first + step; pixel < last; pixel += step) sum += pixel[sample];
+            sum += last[sample] * lastWeight;
+            *out++ = ranges[i].first + std::min(sum * scale, 1.0) * (ranges[i].second - ranges[i].first);
         }
     }
-}
-
-double GprImageAverager::AddColumns(const GprImageSpan& span, size_t component) const {
-    const float* sums = sums_.data() + static_cast<size_t>(span.first) * sampleCount_ - begin_ + component;
-    double total = *sums * span.firstWeight;
-    if (span.last == span.first) return total;
-    for (int32_t pixel = span.first + 1; pixel < span.last; ++pixel) total += *(sums += sampleCount_);
-    return total + sums[sampleCount_] * span.lastWeight;
 }

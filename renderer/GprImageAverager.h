@@ -24,7 +24,8 @@ std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t 
 //
 // The image is read once, from the top, and never held: rows are added up until those of one row of cells are there,
 // and then the columns of the sums are added up, so that a large image costs one addition for each sample. Rows of
-// single bits are counted a word at a time first and added up then. Reading ends with the last row that is needed.
+// single bits are counted first, eight places in one addition, and added up then. Reading ends with the last row that
+// is needed.
 class GprImageAverager {
   public:
     GprImageAverager(GprImageSource& source, std::vector<GprImageSpan> columns, std::vector<GprImageSpan> rows);
@@ -42,18 +43,20 @@ class GprImageAverager {
     template <class Sample>
     void Add(const Sample* samples, float weight);
     void CountBits(const uint8_t* row, float weight);
+    void AddCounts();
+    // kCount is the number of components, or 0 for any.
+    template <size_t kCount>
     void MakeMeans(double weight);
-    double AddColumns(const GprImageSpan& span, size_t component) const;
 
     GprImageSource& source_;
     std::vector<GprImageSpan> columns_, rows_;
     size_t row_ = static_cast<size_t>(-1);
     size_t sampleCount_;  // in a pixel
     size_t begin_ = 0;    // the first sample of a row that is needed
-    const uint8_t* current_ = nullptr;
-    int32_t currentIndex_ = -1;
     double addedWeight_ = 0;
-    std::vector<float> sums_;   // of the samples in each place of a row
-    std::vector<double> ones_;  // of the bits under each column
+    std::vector<float> sums_;       // of the samples in each place of a row
+    std::vector<uint64_t> counts_;  // a byte for each place: the zeros in rows of bits that aren't added yet
+    int32_t countedRows_ = 0;
+    float countedWeight_ = 0;  // of each of these rows
     std::vector<double> means_;
 };

@@ -48,40 +48,43 @@ int32_t ChooseFineness(const GOImageInterface& image, const GMatrix& matrix) {
     return area > kHuge || density <= 1 ? 1 : area > kSmall || density <= 3 ? 2 : 4;
 }
 
-std::vector<bool> FindPainted(const GprRaster& raster) {
-    std::vector<bool> painted(raster.GetPixelCount());
-    for (size_t i = 0; i < painted.size(); ++i) painted[i] = raster.Opacity()[i] > 0;
-    return painted;
-}
-
 // The mean of each block of a masked image, in which a colour counts as much as it shows. Pixels that the image hasn't
 // painted don't count at all.
-std::unique_ptr<GprRaster> ShrinkMasked(const GprRaster& fine, const std::vector<bool>& painted, int32_t factor,
-                                        const GprPixelRect& area) {
-    auto raster = std::make_unique<GprRaster>(area, fine.GetColorContext());
-    const size_t channels = raster->GetChannelCount();
+void ShrinkMasked(const GprRaster& fine, const std::vector<double>& painted, int32_t factor, const GprPixelRect& area,
+                  GprRaster& raster) {
+    const size_t channels = raster.GetChannelCount();
     std::vector<double> colors(channels);
-    size_t pixel = 0;
     for (int32_t y = area.y0; y < area.y1; ++y) {
-        for (int32_t x = area.x0; x < area.x1; ++x, ++pixel) {
-            std::fill(colors.begin(), colors.end(), 0.0);
+        for (int32_t x = area.x0; x < area.x1; ++x) {
             double count = 0, shape = 0, alpha = 0;
-            for (int32_t i = 0; i < factor * factor; ++i) {
-                const size_t source = fine.IndexOf(x * factor + i % factor, y * factor + i / factor);
-                if (!painted[source]) continue;
-                const double weight = fine.Shape()[source] * fine.Opacity()[source];
-                ++count;
-                shape += fine.Shape()[source];
-                alpha += weight;
-                for (size_t j = 0; j < channels; ++j) colors[j] += weight * fine.Samples()[source * channels + j];
+            for (int32_t row = 0; row < factor; ++row) {
+                const size_t first = fine.IndexOf(x * factor, y * factor + row);
+                for (size_t i = first; i < first + static_cast<size_t>(factor); ++i) {
+                    const double weight = fine.Shape()[i] * fine.Opacity()[i];
+                    count += painted[i];
+                    shape += fine.Shape()[i];
+                    if (weight == 0) continue;
+                    alpha += weight;
+                    for (size_t j = 0; j < channels; ++j) colors[j] += weight * fine.Samples()[i * channels + j];
+                }
             }
+            if (count == 0) continue;
+            const size_t pixel = raster.IndexOf(x, y);
+            raster.Shape()[pixel] = shape / count;
             if (alpha == 0) continue;
-            for (size_t j = 0; j < channels; ++j) raster->Samples()[pixel * channels + j] = colors[j] / alpha;
-            raster->Shape()[pixel] = shape / count;
-            raster->Opacity()[pixel] = alpha / shape;
+            for (size_t j = 0; j < channels; ++j)
+                raster.Samples()[pixel * channels + j] = std::exchange(colors[j], 0) / alpha;
+            raster.Opacity()[pixel] = alpha / shape;
         }
     }
-    return raster;
+}
+
+std::vector<double> GetMatte(GOImage& image) {
+    GOColor matte;
+    image.GetMatteColor(matte);
+    GArray<double> components;
+    if (matte.GetValue()) matte.GetValue()->GetComponents(components);
+    return {components.begin(), components.end()};
 }
 
 }  // namespace
@@ -96,11 +99,8 @@ GprMask GprObjectBlender::GetImageMask(const GOElement& image) {
 
 // Null for an image that can't be read: the page goes on without it.
 std::unique_ptr<GprRaster> GprObjectBlender::SampleImage(const GOImageInterface& image, const GprPixelRect& area,
-                                                         const GArray<int32_t>& colorKey, int32_t finer) try {
-    const GprPixelRect fineArea{area.x0 * finer, area.y0 * finer, area.x1 * finer, area.y1 * finer};
-    const double scale = finer;
-    return GprSampleImage(fineArea, image, image.GetMatrix() * GetContextMatrix() * GMatrix{scale, 0, 0, scale, 0, 0},
-                          colorKey, context_, tools_, finer);
+                                                         const GArray<int32_t>& colorKey) try {
+    return GprImageSampler(image, image.GetMatrix() * GetContextMatrix(), colorKey, context_, tools_).Sample(area);
 } catch (const GException&) {
     GODefaultExHandler().HandleCurrent();
     return nullptr;
@@ -139,36 +139,37 @@ std::unique_ptr<GprRaster> GprObjectBlender::GetImageRaster(GOImage& image, cons
 }
 
 // What a mask hides has any colour, black more often than not. Where many pixels of the image meet on one of the
-// device, that colour must not get into the mean, so the mask is applied to a finer raster.
+// device, that colour must not get into the mean, so the mask is applied to a finer raster, a strip at a time.
 std::unique_ptr<GprRaster> GprObjectBlender::SampleMaskedImage(GOImage& image, const GprPixelRect& area,
                                                                const GArray<int32_t>& colorKey) {
-    const int32_t finer = ChooseFineness(image, GetDeviceMatrix(image));
-    auto raster = SampleImage(image, area, colorKey, finer);
-    if (!raster) return nullptr;
-    const std::vector<bool> painted = FindPainted(*raster);
-    ApplyMaskImages(image, *raster, finer);
-    return finer == 1 ? std::move(raster) : ShrinkMasked(*raster, painted, finer, area);
+    const GMatrix matrix = GetDeviceMatrix(image);
+    const int32_t finer = ChooseFineness(image, matrix);
+    GprImageSampler colors(image, matrix, colorKey, context_, tools_, finer);
+    const auto stencil = OpenMask(image.GetMask(), matrix, finer);
+    const auto opacities = OpenMask(image.GetSoftMask(), matrix, finer);
+    const std::vector<double> matte = opacities ? GetMatte(image) : std::vector<double>();
+    auto raster = std::make_unique<GprRaster>(area, colors.GetColorContext());
+    for (const GprPixelRect& strip : colors.CutIntoStrips(area)) {
+        const auto fine = colors.Sample(strip);
+        const std::vector<double> painted(fine->Opacity(), fine->Opacity() + fine->GetPixelCount());
+        if (stencil) fine->ApplyStencil(*stencil->Sample(strip));
+        if (opacities) {
+            fine->ApplySoftMaskImage(*opacities->Sample(strip), image.GetAlphaIsShape(),
+                                     matte.empty() ? nullptr : &matte);
+        }
+        ShrinkMasked(*fine, painted, finer, strip, *raster);
+    }
+    return raster;
 }
 
-// Masks have the image's place but not its size.
-void GprObjectBlender::ApplyMaskImages(GOImage& image, GprRaster& raster, int32_t finer) {
-    const GprPixelRect& fine = raster.GetRect();
-    const GprPixelRect area{fine.x0 / finer, fine.y0 / finer, fine.x1 / finer, fine.y1 / finer};
-    const auto sample = [&](GOImageResource* resource) -> std::unique_ptr<GprRaster> {
-        if (!resource) return nullptr;
-        GOImage mask(resource);
-        mask.SetMatrix(image.GetMatrix());
-        return SampleImage(mask, area, {}, finer);
-    };
-    if (const auto stencil = sample(image.GetMask())) raster.ApplyStencil(*stencil);
-    const auto opacities = sample(image.GetSoftMask());
-    if (!opacities) return;
-    GOColor matte;
-    image.GetMatteColor(matte);
-    GArray<double> components;
-    if (matte.GetValue()) matte.GetValue()->GetComponents(components);
-    const std::vector<double> matteColor(components.begin(), components.end());
-    raster.ApplySoftMaskImage(*opacities, image.GetAlphaIsShape(), matteColor.empty() ? nullptr : &matteColor);
+// Masks have the image's place but not its size. One that can't be read is none.
+std::unique_ptr<GprImageSampler> GprObjectBlender::OpenMask(GOImageResource* mask, const GMatrix& matrix,
+                                                            int32_t finer) try {
+    if (!mask) return nullptr;
+    return std::make_unique<GprImageSampler>(GOImage(mask), matrix, GArray<int32_t>(), context_, tools_, finer);
+} catch (const GException&) {
+    GODefaultExHandler().HandleCurrent();
+    return nullptr;
 }
 
 void GprObjectBlender::PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil,

@@ -97,8 +97,9 @@ GBuffer EncodeJPX(uint16_t components, uint8_t bits) {
 // An image as object 10. The data are stored in hexadecimal digits, through which any other filter reads.
 std::string Image(const std::string& entries, const GBuffer& data, const std::string& filter = "",
                   int32_t number = 10) {
-    return std::to_string(number) + " 0 obj << /Subtype /Image /Width 20 /Height 20 " + entries +
-           " /Filter [/ASCIIHexDecode " + filter + "] /Length @ >> stream\n" + Hex(data) + "\nendstream endobj\n";
+    return std::to_string(number) + " 0 obj << /Subtype /Image " +
+           (entries.starts_with("/Width") ? "" : "/Width 20 /Height 20 ") + entries + " /Filter [/ASCIIHexDecode " +
+           filter + "] /Length @ >> stream\n" + Hex(data) + "\nendstream endobj\n";
 }
 
 class ImagePainting : public testing::Test {
@@ -230,6 +231,8 @@ std::vector<int> LookAtPoints(const GMatrix& matrix, int32_t side) {
 TEST_F(ImagePainting, LiesWhereItsMatrixPutsIt) {
     const std::string objects = Image("/BitsPerComponent 1 /ColorSpace /DeviceGray", Pack(1, 1, 0, 1));
     const std::string bytes = Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", Pack(8, 1, 0, 255));
+    const std::string masked = Image("/BitsPerComponent 8 /ColorSpace /DeviceGray /SMask 11 0 R", Pack(8, 1, 0, 0)) +
+                               Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", Pack(8, 1, 255, 0), "", 11);
     const GMatrix matrices[] = {
         {83, 0, 0, 61, 7, 12},        {-83, 0, 0, 61, 92, 12},        {83, 0, 0, -61, 7, 90},
         {0, 83, 61, 0, 7, 12},        {0, -83, 61, 0, 7, 92},         {0, 83, -61, 0, 90, 12},
@@ -246,7 +249,26 @@ TEST_F(ImagePainting, LiesWhereItsMatrixPutsIt) {
             ExpectClose(Paint(content, objects, side, side), expected, 10, content);
             ExpectClose(Paint(content, bytes, side, side), expected, 10, content);
         }
+        // So large that it is masked in strips.
+        ExpectClose(Paint(content, masked, 120, 120), Paint(content, bytes, 120, 120), 20, content);
     }
+}
+
+// More rows fall on a pixel than a byte can count, and the page shows neither the first column nor whole words.
+TEST_F(ImagePainting, CountsBitsAsItAddsBytes) {
+    constexpr int32_t kWidth = 296, kHeight = 700;
+    GBuffer bits, bytes;
+    for (int32_t i = 0; i < kWidth / 8 * kHeight; ++i) {
+        const int32_t column = i % (kWidth / 8);
+        const auto byte = static_cast<uint8_t>(column < 12 ? 0 : column < 28 ? 0xff : column * 37 + i / 9000);
+        bits.AppendByte(byte);
+        for (int32_t bit = 7; bit >= 0; --bit) bytes.AppendByte(byte >> bit & 1 ? 255 : 0);
+    }
+    const auto paint = [this](const std::string& depth, const GBuffer& data) {
+        return Paint("111 0 0 100 -11 0 cm /I Do",
+                     Image("/Width 296 /Height 700 /ColorSpace /DeviceGray /BitsPerComponent " + depth, data), 60, 2);
+    };
+    ExpectClose(paint("1", bits), paint("8", bytes), 1, "bits");
 }
 
 TEST_F(ImagePainting, InlineImagesLookTheSame) {

@@ -22,6 +22,17 @@ constexpr double kUpright = 1.0 / 16;
 // Device pixels have at least so many cells on each side, where the image is fine enough.
 constexpr double kCellsPerPixel = 3;
 
+// A strip has about so many pixels, which stay in the processor's cache.
+constexpr int32_t kPixelsOfStrip = 2048;
+
+// Turned: the image's rows are the device's columns.
+enum class Stance { Upright, Turned, Askew };
+
+Stance GetStance(const GMatrix& matrix) {
+    if (std::abs(matrix.b) < kUpright && std::abs(matrix.c) < kUpright) return Stance::Upright;
+    return std::abs(matrix.a) < kUpright && std::abs(matrix.d) < kUpright ? Stance::Turned : Stance::Askew;
+}
+
 // From pixels of the image, the first at the top left, to the device.
 GMatrix GetPixelMatrix(const GMatrix& matrix, int32_t width, int32_t height) {
     return GMatrix{1.0 / width, 0, 0, -1.0 / height, 0, 1} * matrix;
@@ -43,6 +54,15 @@ class Accumulator {
         for (size_t j = 0; j < colors_; ++j) samples[j] += pixel[j] * weight;
         raster_.Shape()[i] += (hasAlpha_ ? pixel[colors_] : 1) * weight;
         sum += weight;
+    }
+
+    // The only colour that a pixel gets.
+    void Set(int32_t x, int32_t y, const double* pixel) {
+        const size_t i = raster_.IndexOf(x, y);
+        double* const samples = raster_.Samples() + i * raster_.GetChannelCount();
+        for (size_t j = 0; j < colors_; ++j) samples[j] = pixel[j];
+        raster_.Shape()[i] = hasAlpha_ ? pixel[colors_] : 1;
+        raster_.Opacity()[i] = 1;
     }
 
     void Finish() {
@@ -67,20 +87,13 @@ class Sampler {
     Sampler(GprImageSource& source, GprRaster& raster, GprRasterizer& rasterizer)
         : source_(source), area_(raster.GetRect()), out_(raster, source.GetComponentCount()), rasterizer_(rasterizer) {}
 
-    void Sample(const GMatrix& pixels) {
-        const double width = source_.width, height = source_.height;
-        if (std::abs(pixels.b) * width < kUpright && std::abs(pixels.c) * height < kUpright) {
-            SampleUpright(pixels, false);
-        } else if (std::abs(pixels.a) * width < kUpright && std::abs(pixels.d) * height < kUpright) {
-            SampleUpright(pixels, true);
-        } else {
-            SampleAskew(pixels);
-        }
-        out_.Finish();
+    void Sample(const GMatrix& matrix) {
+        const GMatrix pixels = GetPixelMatrix(matrix, source_.width, source_.height);
+        const Stance stance = GetStance(matrix);
+        stance == Stance::Askew ? SampleAskew(pixels) : SampleUpright(pixels, stance == Stance::Turned);
     }
 
   private:
-    // turned: the image's rows are the device's columns.
     void SampleUpright(const GMatrix& pixels, bool turned) {
         const double alongRow = turned ? pixels.b : pixels.a, alongColumn = turned ? pixels.c : pixels.d;
         if (alongRow == 0 || alongColumn == 0) return;
@@ -93,7 +106,7 @@ class Sampler {
             const double* pixel = averager.GetMeans().data();
             const int32_t row = averager.GetRowCell();
             for (const GprImageSpan& column : averager.GetColumns()) {
-                out_.Add(turned ? row : column.cell, turned ? column.cell : row, pixel, 1);
+                out_.Set(turned ? row : column.cell, turned ? column.cell : row, pixel);
                 pixel += source_.GetComponentCount();
             }
         }
@@ -123,6 +136,7 @@ class Sampler {
                 pixel += source_.GetComponentCount();
             }
         }
+        out_.Finish();
     }
 
     static int32_t CountCells(double side, int32_t pixels, int32_t delivered) {
@@ -213,16 +227,40 @@ void LimitToSpace(const GprImageSource& source, GprRaster& raster) {
 
 }  // namespace
 
-std::unique_ptr<GprRaster> GprSampleImage(const GprPixelRect& area, const GOImageInterface& image,
-                                          const GMatrix& matrix, const GArray<int32_t>& colorKey,
-                                          const GprColorContext& context, GprPaintTools& tools, int32_t finer) {
-    const std::unique_ptr<GprImageSource> source = tools.images.Open(image, matrix, colorKey, finer);
-    GprColorContext own = context.Plain();
-    own.isOutputSpace = false;
-    own.space = source->space;
-    if (!own.space) own.space = GOObjectFactory::Get()->GetDeviceGray();
-    auto raster = std::make_unique<GprRaster>(area, own);
-    Sampler(*source, *raster, tools.rasterizer).Sample(GetPixelMatrix(matrix, source->width, source->height));
-    LimitToSpace(*source, *raster);
+GprImageSampler::GprImageSampler(const GOImageInterface& image, const GMatrix& matrix, const GArray<int32_t>& colorKey,
+                                 const GprColorContext& context, GprPaintTools& tools, int32_t finer)
+    : finer_(finer),
+      matrix_(matrix * GMatrix{1.0 * finer, 0, 0, 1.0 * finer, 0, 0}),
+      source_(tools.images.Open(image, matrix_, colorKey, finer)),
+      context_(context.Plain()),
+      rasterizer_(tools.rasterizer) {
+    context_.isOutputSpace = false;
+    context_.space = source_->space;
+    if (!context_.space) context_.space = GOObjectFactory::Get()->GetDeviceGray();
+}
+
+GprImageSampler::~GprImageSampler() = default;
+
+std::unique_ptr<GprRaster> GprImageSampler::Sample(const GprPixelRect& area) {
+    const GprPixelRect fine{area.x0 * finer_, area.y0 * finer_, area.x1 * finer_, area.y1 * finer_};
+    auto raster = std::make_unique<GprRaster>(fine, context_);
+    Sampler(*source_, *raster, rasterizer_).Sample(matrix_);
+    LimitToSpace(*source_, *raster);
     return raster;
+}
+
+std::vector<GprPixelRect> GprImageSampler::CutIntoStrips(const GprPixelRect& area) const {
+    const Stance stance = GetStance(matrix_);
+    if (stance == Stance::Askew || area.IsEmpty()) return {area};
+    const bool turned = stance == Stance::Turned;
+    const int32_t step = std::max(kPixelsOfStrip / (finer_ * finer_) / (turned ? area.Height() : area.Width()), 1);
+    const int32_t end = turned ? area.x1 : area.y1;
+    std::vector<GprPixelRect> strips;
+    for (int32_t from = turned ? area.x0 : area.y0; from < end; from += step) {
+        const int32_t to = std::min(from + step, end);
+        strips.push_back(turned ? GprPixelRect{from, area.y0, to, area.y1} : GprPixelRect{area.x0, from, area.x1, to});
+    }
+    // The first row lies at the top of the unit square.
+    if ((turned ? matrix_.c : matrix_.d) > 0) std::reverse(strips.begin(), strips.end());
+    return strips;
 }

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/GGuards.h"
 #include "model/resources/GOImageSamples.h"
 
 // The rows of an image on their way to the page: straight from the file, or from memory.
@@ -13,8 +14,16 @@ class GprImageSource {
 
     virtual ~GprImageSource() = default;
 
-    // As GOImageSamples gives them.
-    virtual const uint8_t* Read() = 0;
+    // As GOImageSamples gives them, and null where the data have ended. There is no way back: a row that has been
+    // passed is answered by the last one.
+    const uint8_t* GetRow(int32_t index) {
+        for (; rowsRead_ <= index && (row_ || rowsRead_ == 0); ++rowsRead_) {
+            row_ = Read();
+            // Bits are counted, not looked at.
+            GWorkBudget::SpendPixels(GetRowWidth() / (form == Form::Bits ? 8 : 1));
+        }
+        return row_;
+    }
 
     int32_t GetRowWidth() const { return (width + reduction - 1) / reduction; }
     int32_t GetRowCount() const { return (height + reduction - 1) / reduction; }
@@ -30,4 +39,10 @@ class GprImageSource {
     GSharedObject<GOColorSpaceResource> space;  // null for a stencil
     Form form = Form::Bytes;
     std::vector<std::pair<double, double>> ranges;  // what the lowest and the highest sample of each component mean
+
+  private:
+    virtual const uint8_t* Read() = 0;
+
+    const uint8_t* row_ = nullptr;
+    int32_t rowsRead_ = 0;
 };

@@ -14,8 +14,10 @@
 
 class GOElement;
 class GOImageInterface;
+class GOImageResource;
 class GOPaintedElement;
 class GOShadingColorSpace;
+class GprImageSampler;
 class GOShadingResource;
 class GOSoftMaskDict;
 class GOTextBase;
@@ -132,11 +134,11 @@ class GprObjectBlender : public GOVDefault {
     // Images (GprImagePainting.cpp)
     GprMask GetImageMask(const GOElement& image);
     std::unique_ptr<GprRaster> SampleImage(const GOImageInterface& image, const GprPixelRect& area,
-                                           const GArray<int32_t>& colorKey, int32_t finer = 1);
+                                           const GArray<int32_t>& colorKey);
     std::unique_ptr<GprRaster> SampleMaskedImage(GOImage& image, const GprPixelRect& area,
                                                  const GArray<int32_t>& colorKey);
     std::unique_ptr<GprRaster> GetImageRaster(GOImage& image, const GprPixelRect& area);
-    void ApplyMaskImages(GOImage& image, GprRaster& raster, int32_t finer);
+    std::unique_ptr<GprImageSampler> OpenMask(GOImageResource* mask, const GMatrix& matrix, int32_t finer);
     void PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil, const GprScanlines& mask);
     void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool applySoftMask);
 
