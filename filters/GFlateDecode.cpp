@@ -10,8 +10,9 @@
 
 namespace {
 constexpr int32_t kInputBlock = 102400;
-// Enough for what most callers ask for at a time.
-constexpr int32_t kFirstOutput = 131072;
+// The first room for output is a guess from the input, up to what most callers ask for at a time. Fonts and forms are
+// small and many, and their readers ask for everything.
+constexpr int32_t kUsualRatio = 3, kLeastFirstOutput = 1024, kMostFirstOutput = 131072;
 }  // namespace
 
 GFlateDecode::GFlateDecode(GStreamSource source) : source_(std::move(source)) {}
@@ -40,9 +41,10 @@ int32_t GFlateDecode::Read(GBuffer& out, int32_t max) {
     out.SetLength(0);
     if (max <= 0) return -1;
     if (state_ == State::NotStarted) Start();
+    const int32_t guess = std::clamp(kUsualRatio * input_.GetLength(), kLeastFirstOutput, kMostFirstOutput);
     while (state_ == State::Running && out.GetLength() < max) {
         const int32_t length = out.GetLength();
-        int32_t room = std::min(max - length, std::max(length, kFirstOutput));
+        int32_t room = std::min(max - length, std::max({length, guess, out.GetCapacity() - length}));
         uint8_t* target = GExtend(out, room);
         Inflate(target, room, length > 0);
         out.SetLength(out.GetLength() - room);
@@ -59,6 +61,8 @@ void GFlateDecode::Start() {
         return;
     }
     if (inflateInit(&zlib_) != Z_OK) throw GSimpleException(kErrorZLib);
+    // The checksum stands behind the data, which are delivered whatever it says.
+    inflateValidate(&zlib_, 0);
     state_ = State::Running;
 }
 
