@@ -82,6 +82,9 @@ bool GFCMapCIDImp::FindCID(GFCodeKey key, int32_t& cid) const {
 
 const std::vector<GFCMapCIDImp::ReverseEntry>& GFCMapCIDImp::GetReverseEntries() const {
     if (!reverse_.empty()) return reverse_;
+    size_t count = 0;
+    for (const Table& table : tables_) count += table.GetEntries().size();
+    reverse_.reserve(count);
     for (Section section : {kChars, kRanges, kNotdefChars, kNotdefRanges}) {
         for (const Table::Entry& entry : tables_[section].GetEntries()) {
             int64_t last = section == kRanges ? int64_t{entry.value} + entry.extent : entry.value;
@@ -89,8 +92,8 @@ const std::vector<GFCMapCIDImp::ReverseEntry>& GFCMapCIDImp::GetReverseEntries()
                                 entry.low, entry.extent});
         }
     }
-    std::stable_sort(reverse_.begin(), reverse_.end(),
-                     [](const ReverseEntry& a, const ReverseEntry& b) { return a.first < b.first; });
+    std::sort(reverse_.begin(), reverse_.end(),
+              [](const ReverseEntry& a, const ReverseEntry& b) { return a.first < b.first; });
     int32_t highest = -1;
     for (ReverseEntry& entry : reverse_) entry.highest = highest = std::max(highest, entry.last);
     return reverse_;

@@ -36,6 +36,17 @@ GCharCode GetUsualCharacter(int32_t gid) {
     return GCharCode(GUnits16(unit)[0]);
 }
 
+// Without one, text can be drawn and read as far as the font knows its characters.
+GFCMapUnicode FindCIDToUnicode(GFParsedStreamManager& manager, const std::string& registry,
+                               const std::string& ordering) {
+    GFCMapUnicode cmap;
+    try {
+        manager.FindUnicodeCMap((registry + "-" + ordering + "-UCS2").c_str(), cmap);
+    } catch (const GFException&) {
+    }
+    return cmap;
+}
+
 GCharCode MakeCIDCode(int32_t cid) {
     return GCharCode(static_cast<uint32_t>(cid), 2);
 }
@@ -114,16 +125,20 @@ void GFEncodingComposite::SetCMaps(const GFCMapUnicode& cidToUnicode, const GFCM
 
 void GFEncodingComposite::Create(GFParsedStreamManager& manager, const std::string& registry,
                                  const std::string& ordering, int32_t supplement, int32_t writingMode) {
-    GFCMapUnicode cidToUnicode;
     GFCMapCID unicodeToCID;
     const char* prefix = registry == "Adobe" ? GetUnicodeCMapPrefix(ordering) : nullptr;
     try {
-        manager.FindUnicodeCMap((registry + "-" + ordering + "-UCS2").c_str(), cidToUnicode);
         if (prefix) manager.FindCIDCMap((prefix + std::string(writingMode == 1 ? "V" : "H")).c_str(), unicodeToCID);
     } catch (const GFException&) {
-        // The text can be drawn and read without, as far as the font knows its characters.
+        // The font may know the way back as well.
     }
-    SetCMaps(cidToUnicode, unicodeToCID, registry, ordering, supplement);
+    SetCMaps(FindCIDToUnicode(manager, registry, ordering), unicodeToCID, registry, ordering, supplement);
+}
+
+void GFEncodingComposite::CreateForDrawing(GFParsedStreamManager& manager, const std::string& registry,
+                                           const std::string& ordering, int32_t supplement) {
+    SetCIDSystemInfo(registry, ordering, supplement);
+    if (!cmap_.IsUnicodeBased()) cidToUnicode_ = FindCIDToUnicode(manager, registry, ordering);
 }
 
 bool GFEncodingComposite::GetGID(const GCharCode& code, int32_t& gid) {

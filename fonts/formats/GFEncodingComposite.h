@@ -67,6 +67,9 @@ class GFEncodingComposite : public GFEncoding {
     // The character collection. Create also looks for its CMaps to and from Unicode, which opens files.
     void Create(GFParsedStreamManager& manager, const std::string& registry, const std::string& ordering,
                 int32_t supplement, int32_t writingMode);
+    // Only with what leads from codes to the glyphs of a font that isn't the collection's.
+    void CreateForDrawing(GFParsedStreamManager& manager, const std::string& registry, const std::string& ordering,
+                          int32_t supplement);
     void SetCIDSystemInfo(const std::string& registry, const std::string& ordering, int32_t supplement);
     void SetCMaps(const GFCMapUnicode& cidToUnicode, const GFCMapCID& unicodeToCID, const std::string& registry,
                   const std::string& ordering, int32_t supplement);

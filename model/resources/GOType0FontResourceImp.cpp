@@ -65,11 +65,14 @@ GOLoadedFont GOType0FontResourceImp::LoadFont() {
     const bool isCIDFont = GFFontCFF::IsCompatible(loaded.font) && GFFontCFF(loaded.font).IsCIDFont();
     encoding.SetFont(loaded.font);
     encoding.SetGlyphsFromText(!loaded.isEmbedded && !isCIDFont);
+    if (!loaded.isEmbedded && isCIDFont) return loaded;
+    const auto [registry, ordering, supplement] = ReadCollection();
     if (loaded.isEmbedded) {
         SetGlyphMap(loaded);
-        SetCollection(false);
-    } else if (!isCIDFont) {
-        SetCollection(true);
+        encoding.SetCIDSystemInfo(registry, ordering, supplement);
+    } else {
+        encoding.CreateForDrawing(GOFontManager::Get()->GetParsedStreamManager(), registry, ordering, supplement);
+        encoding.SetToUnicode(GOLoadToUnicode(GetDict()));
     }
     return loaded;
 }
@@ -84,13 +87,14 @@ void GOType0FontResourceImp::SetGlyphMap(const GOLoadedFont& loaded) {
     encoding_->SetCIDToGIDMap(std::move(map));
 }
 
-void GOType0FontResourceImp::SetCollection(bool withUnicode) {
-    const GAObject entry = GetDescendant().Get(GNameKey("CIDSystemInfo"));
-    const GADict info = GAAsDict(entry);
-    const std::string registry = info.IsSet() ? GetText(info, "Registry") : "Adobe";
-    const std::string ordering = info.IsSet() ? GetText(info, "Ordering") : "Identity";
-    const int32_t supplement = info.IsSet() ? GToInt32(GOGetNumber(info, "Supplement", 0)) : 0;
-    if (!withUnicode) return encoding_->SetCIDSystemInfo(registry, ordering, supplement);
+GOType0FontResourceImp::Collection GOType0FontResourceImp::ReadCollection() {
+    const GADict info = GAAsDict(GetDescendant().Get(GNameKey("CIDSystemInfo")));
+    if (!info.IsSet()) return {"Adobe", "Identity", 0};
+    return {GetText(info, "Registry"), GetText(info, "Ordering"), GToInt32(GOGetNumber(info, "Supplement", 0))};
+}
+
+void GOType0FontResourceImp::LearnUnicode() {
+    const auto [registry, ordering, supplement] = ReadCollection();
     encoding_->Create(GOFontManager::Get()->GetParsedStreamManager(), registry, ordering, supplement, GetWritingMode());
     encoding_->SetToUnicode(GOLoadToUnicode(GetDict()));
     knowsUnicode_ = true;
@@ -106,7 +110,7 @@ void GOType0FontResourceImp::ResetFont() {
 GFEncoding* GOType0FontResourceImp::GetEncoding() {
     Load();
     GetComposite();
-    if (!knowsUnicode_) SetCollection(true);
+    if (!knowsUnicode_) LearnUnicode();
     return encoding_.Get();
 }
 

@@ -45,7 +45,12 @@ class GOType0FontResourceImp : public GOFontResourceBase<GOType0FontResource> {
     // The encoding as far as texts need it to be cut into codes: without a font.
     GFEncodingComposite& GetComposite();
     void SetGlyphMap(const GOLoadedFont& loaded);
-    void SetCollection(bool withUnicode);
+    struct Collection {
+        std::string registry, ordering;
+        int32_t supplement;
+    };
+    Collection ReadCollection();
+    void LearnUnicode();
 
     const GOFontKind kind_;
     std::optional<Metrics> metrics_;
