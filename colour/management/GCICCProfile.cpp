@@ -5,6 +5,7 @@
 #include "filters/GMD5.h"
 #include "foundation/GASCIIEncoding.h"
 #include "foundation/GBigEndian.h"
+#include "foundation/GGuards.h"
 #include "foundation/GMemoryInStream.h"
 #include "foundation/GString.h"
 #include "foundation/GUnicodeEncoding.h"
@@ -50,7 +51,7 @@ GCICCProfile::~GCICCProfile() = default;
 const GBuffer& GCICCProfile::GetData() const {
     if (!loaded_) {
         GFileInStream file(path_);
-        GReadWholeStream(file, data_);
+        file.Read(data_, GToInt32(file.GetSize()));
         loaded_ = true;
     }
     return data_;
