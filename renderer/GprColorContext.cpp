@@ -5,6 +5,7 @@
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GOFunction.h"
+#include "colour/spaces/GOSpecialColorSpace.h"
 #include "renderer/GprColorantMap.h"
 #include "renderer/GprPixelRow.h"
 #include "renderer/GprProfileCache.h"
@@ -43,6 +44,21 @@ Space AlternateOf(Space space) {
     return space;
 }
 
+// Colours that don't fit the alternate space are 0 in all components. An image has thousands, and the short way that
+// nearly all take makes no objects.
+void FindAlternateColor(GOSpecialColorSpace& space, const Space& alternate, const GArray<double>& tints,
+                        GArray<double>& color) {
+    color.SetCount(0);
+    GOFunction* const transform = space.GetTintTransform();
+    if (transform && space.GetAlternateSpace() == alternate.Get()) {
+        transform->Evaluate(tints, color);
+        if (color.GetCount() != alternate->GetComponentCount()) color.SetCount(0);
+    } else if (const auto base = GOColor(&space, std::make_unique<GOColorNValue>(tints)).ResolveToBase()) {
+        if (base->GetValue()) base->GetValue()->GetComponents(color);
+    }
+    color.SetCount(alternate->GetComponentCount());
+}
+
 // Replaces the inks of a row by their alternate colours. Neighbours are often equal.
 void ReplaceInks(GprPixelRow& row) {
     const Space alternate = AlternateOf(row.space);
@@ -50,16 +66,13 @@ void ReplaceInks(GprPixelRow& row) {
     const auto count = static_cast<size_t>(alternate->GetComponentCount());
     std::vector<double> samples;
     samples.reserve((count + spots) * row.Width());
-    GArray<double> last, color;
+    GArray<double> tints, color;
+    tints.SetCount(row.processCount);
     for (size_t i = 0; i < row.samples.size(); i += inks + spots) {
-        GArray<double> tints;
-        tints.AppendRange(row.samples.data() + i, row.processCount);
-        if (color.IsEmpty() || !(tints == last)) {
-            const auto base = GOColor(row.space.Get(), std::make_unique<GOColorNValue>(tints)).ResolveToBase();
-            color.RemoveAll();
-            if (base && base->GetValue()) base->GetValue()->GetComponents(color);
-            color.SetCount(static_cast<int32_t>(count));
-            last = tints;
+        const double* const pixel = row.samples.data() + i;
+        if (i == 0 || !std::equal(tints.begin(), tints.end(), pixel)) {
+            std::copy_n(pixel, inks, tints.begin());
+            FindAlternateColor(static_cast<GOSpecialColorSpace&>(*row.space), alternate, tints, color);
         }
         samples.insert(samples.end(), color.begin(), color.end());
         samples.insert(samples.end(), row.samples.begin() + static_cast<std::ptrdiff_t>(i + inks),
@@ -74,6 +87,7 @@ void ReplaceInks(GprPixelRow& row) {
 // Puts the channels of each pixel side by side again.
 void Interleave(GprPixelRow& row, const double* process, const double* spots) {
     const auto processCount = static_cast<size_t>(row.processCount), spotCount = static_cast<size_t>(row.spotCount);
+    if (spotCount == 0) return row.samples.assign(process, process + processCount * row.Width());
     row.samples.resize(row.Channels() * row.Width());
     double* out = row.samples.data();
     for (size_t i = 0; i < row.Width(); ++i) {
@@ -170,6 +184,7 @@ void GprColorContext::ConvertRow(GprPixelRow& row, const GprPaintSettings& setti
     std::vector<double> process, spots;
     if (holdsInks && !colorants->KeepsInks(row.space)) ReplaceInks(row);
     const auto inputs = static_cast<size_t>(row.processCount), channels = row.Channels();
+    if (inputs == channels) process.swap(row.samples);
     for (size_t i = 0; i < row.samples.size(); i += channels) {
         const double* pixel = row.samples.data() + i;
         process.insert(process.end(), pixel, pixel + inputs);
