@@ -125,13 +125,14 @@ std::shared_ptr<const GprImageStore::Copy> GprImageStore::MakeCopy(GprImageSourc
     const double perRow = static_cast<double>(height) / source.height;
     GprImageAverager averager(source, GprMakeImageSpans(0, perColumn, source.width, source, 0, width),
                               GprMakeImageSpans(0, perRow, source.height, source, 0, height));
+    copy->samples.reserve(static_cast<size_t>(width) * static_cast<size_t>(height) * copy->ranges.size());
     while (averager.Next()) {
-        size_t component = 0;
-        for (const double value : averager.GetMeans()) {
-            const auto [low, high] = copy->ranges[component];
-            const double sample = high == low ? 0 : (value - low) / (high - low);
-            copy->samples.push_back(static_cast<uint16_t>(std::lround(std::clamp(sample, 0.0, 1.0) * 0xffff)));
-            component = (component + 1) % copy->ranges.size();
+        const double* mean = averager.GetMeans().data();
+        for (size_t column = 0; column < averager.GetColumns().size(); ++column) {
+            for (const auto& [low, high] : copy->ranges) {
+                const double share = (*mean++ - low) / (high - low);
+                copy->samples.push_back(static_cast<uint16_t>(share > 0 ? std::min(share, 1.0) * 0xffff + 0.5 : 0));
+            }
         }
     }
     samplesHeld_ += static_cast<int64_t>(copy->samples.size());
