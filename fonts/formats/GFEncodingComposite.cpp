@@ -125,6 +125,7 @@ void GFEncodingComposite::SetCMaps(const GFCMapUnicode& cidToUnicode, const GFCM
 
 void GFEncodingComposite::Create(GFParsedStreamManager& manager, const std::string& registry,
                                  const std::string& ordering, int32_t supplement, int32_t writingMode) {
+    const GFCMapUnicode cidToUnicode = FindCIDToUnicode(manager, registry, ordering);
     GFCMapCID unicodeToCID;
     const char* prefix = registry == "Adobe" ? GetUnicodeCMapPrefix(ordering) : nullptr;
     try {
@@ -132,7 +133,7 @@ void GFEncodingComposite::Create(GFParsedStreamManager& manager, const std::stri
     } catch (const GFException&) {
         // The font may know the way back as well.
     }
-    SetCMaps(FindCIDToUnicode(manager, registry, ordering), unicodeToCID, registry, ordering, supplement);
+    SetCMaps(cidToUnicode, unicodeToCID, registry, ordering, supplement);
 }
 
 void GFEncodingComposite::CreateForDrawing(GFParsedStreamManager& manager, const std::string& registry,
