@@ -104,6 +104,10 @@ inline constexpr int64_t kMaxJBIG2MemoryOfSmallFile = 24 * 1024 * 1024;
 inline constexpr int64_t kMaxJBIG2MemoryPerByte = 512;
 inline constexpr int64_t kMaxJBIG2Memory = 160 * 1024 * 1024;
 
+// The numbers that one raster keeps for pixels that are painted in part: enough for every pixel of a thumbnail with ten
+// spot colours. Groups inside groups each have a raster. Beyond it, shapes that abut leave a faint seam.
+inline constexpr uint32_t kMaxSplitPixelSamples = 512 * 1024;
+
 // Page content that has so many operators that can't be carried out is something else.
 inline constexpr int32_t kMaxFailedOperators = 10000;
 // An inline image doesn't say where its data ends: with a filter, it is decoded at every "EI" that may be the end. All

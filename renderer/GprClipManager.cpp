@@ -134,8 +134,8 @@ class GprClipAnalyzer : public GOVDefault {
 };
 
 GprMask GprIntersectMasks(const GprMask& a, const GprMask& b) {
-    if (a->IsFullRectangle(b->GetBounds())) return b;
-    if (b->IsFullRectangle(a->GetBounds())) return a;
+    if (a->IsFullRectangle(b->GetEdges())) return b;
+    if (b->IsFullRectangle(a->GetEdges())) return a;
     GprMask common = GMakeShared<GprScanlines>();
     GprScanlines::Intersect(*a, *b, *common);
     return common;

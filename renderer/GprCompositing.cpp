@@ -9,6 +9,7 @@
 #include "colour/management/GCConverter.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "foundation/GGuards.h"
+#include "renderer/GprGeometry.h"
 #include "renderer/GprPixelRow.h"
 #include "renderer/GprRaster.h"
 
@@ -27,39 +28,137 @@ double Divided(double alpha, double shape) {
     return shape == 0 ? 0 : alpha / shape;
 }
 
-struct Pixel {
-    double* color;
-    double* shape;
-    double* opacity;
-};
-
 struct Source {
     const double* color;
     double shape, opacity;
 };
 
-// Composites the pixels of one span of a raster, with everything that is the same for all of them.
-class SpanCompositor {
+// Edges of page boxes miss those of pixels by so little.
+constexpr double kRounding = 1e-6;
+
+// How much of a pixel's part of the given area a shape covers. One that fills it does so but for the rounding of
+// covers.
+double GetDensity(uint8_t cover, double area) {
+    const double full = 255 * area;
+    return cover + (cover ? 1.5 : 0.5) > full ? 1 : cover / full;
+}
+
+// Calls paint(x0, x1, y, covers, cover) for each span.
+template <class Paint>
+void ForEachSpan(const GprScanlines& mask, const Paint& paint) {
+    GWorkBudget::SpendPaintedPixels(mask.CountPixels());
+    for (const GprScanlines::Row& row : mask.GetRows()) {
+        for (uint32_t i = 0; i < row.count; ++i) {
+            const GprScanlines::Span& span = mask.GetSpans(row)[i];
+            const uint8_t* covers = mask.GetCovers(span);
+            paint(span.x, span.End(), row.y, span.IsSolid() ? nullptr : covers, covers[0]);
+        }
+    }
+}
+
+std::vector<double> GetChannels(const GprPaintColor& color, size_t count) {
+    std::vector<double> channels(color.process);
+    channels.insert(channels.end(), color.spots.begin(), color.spots.end());
+    channels.resize(count);
+    return channels;
+}
+
+}  // namespace
+
+// Composites the spans of one shape, which lies within the edges, with everything that is the same for all of them.
+class GprSpanCompositor {
   public:
-    SpanCompositor(GprRaster& target, const GprCompositeParams& params, GprBlendMode mode,
-                   const GprOverprintSelection& selection)
+    GprSpanCompositor(GprRaster& target, const GRect& edges, const GprCompositeParams& params, GprBlendMode mode,
+                      const GprOverprintSelection& selection)
         : target_(target),
+          edges_(edges),
+          inner_(GprPixelRectAround({edges.x0 + 1 - kRounding, edges.y0 + 1 - kRounding, edges.x1 - 1 + kRounding,
+                                     edges.y1 - 1 + kRounding})),
           backdrop_(target.GetColorContext().backdrop),
           mask_(params.softMask.get()),
           params_(params),
           kernels_(mode, selection, target.GetProcessCount(), target.GetSpotCount()),
           channels_(target.GetChannelCount()) {}
 
-    void SetRow(int32_t y) { y_ = y; }
+    // Sources lie within the edges already: their shape is the mean over a whole pixel, not over its part.
+    void ExpectClippedSources() { sourcesAreClipped_ = true; }
 
-    // Constant alpha, soft mask and coverage of a source pixel at x.
-    void ApplyFactors(int32_t x, double coverage, Source& source) const {
-        source.shape *= params_.shape * coverage;
+    void PaintColor(int32_t x0, int32_t x1, int32_t y, const double* color, const uint8_t* covers, uint8_t cover) {
+        const GprPixelRect span = GprIntersectRects(target_.rect_, {x0, y, x1, y + 1});
+        for (int32_t x = span.x0; x < span.x1; ++x) Paint(x, y, covers ? covers[x - x0] : cover, {color, 1, 1});
+    }
+
+    void PaintRaster(int32_t x0, int32_t x1, int32_t y, const GprRaster& source, const GprPaintSettings& settings,
+                     GCConverter* converter, const uint8_t* covers, uint8_t cover) {
+        const GprPixelRect span = GprIntersectRects(GprIntersectRects(target_.rect_, source.rect_), {x0, y, x1, y + 1});
+        if (span.IsEmpty()) return;
+        ReadRow(source, span);
+        target_.context_.ConvertRow(row_, settings, converter);
+        if (row_.Channels() != channels_) throw GOSimpleException(kGOWrongSpaceArgument);
+        for (int32_t x = span.x0; x < span.x1; ++x) {
+            const size_t i = static_cast<size_t>(x - span.x0);
+            if (row_.shape[i] == 0) continue;
+            Paint(x, y, covers ? covers[x - x0] : cover,
+                  {&row_.samples[i * channels_], row_.shape[i], row_.opacity[i]});
+        }
+    }
+
+    void PaintRaster(const GprScanlines& mask, const GprRaster& source, const GprPaintSettings& settings) {
+        const auto converter =
+            target_.context_.CreateConverter(source.context_.space, source.context_.isOutputSpace, settings);
+        ForEachSpan(mask, [&](int32_t x0, int32_t x1, int32_t y, const uint8_t* covers, uint8_t cover) {
+            PaintRaster(x0, x1, y, source, settings, converter.Get(), covers, cover);
+        });
+    }
+
+  private:
+    void ReadRow(const GprRaster& source, const GprPixelRect& span) {
+        source.CopyRowSpan(span.x0, span.x1, span.y0, row_);
+        const GprRaster* behind = source.context_.backdrop;
+        if (!behind) return;
+        behind->CopyRowSpan(span.x0, span.x1, span.y0, behind_);
+        std::fill(behind_.shape.begin(), behind_.shape.end(), 1.0);
+        std::copy_n(&source.backdropAlpha_[source.IndexOf(span.x0, span.y0)], behind_.Width(), behind_.opacity.begin());
+        row_.RemoveBackdrop(behind_);
+    }
+
+    void Paint(int32_t x, int32_t y, uint8_t cover, Source source) {
+        ApplyFactors(x, y, source);
+        const size_t i = target_.IndexOf(x, y);
+        const GprPixel pixel{target_.Samples() + i * channels_, target_.Shape() + i, target_.Opacity() + i};
+        if (backdrop_) {
+            backdropColor_ = backdrop_->Samples() + backdrop_->IndexOf(x, y) * channels_;
+            backdropAlpha_ = target_.backdropAlpha_[i];
+        }
+        if (x < inner_.x0 || x >= inner_.x1 || y < inner_.y0 || y >= inner_.y1)
+            return PaintPart(x, y, pixel, cover, source);
+        if (cover == 0) return;
+        if (cover != 255) source.shape *= cover / 255.0;
+        target_.splits_.Join(i);
+        Composite(pixel, source);
+    }
+
+    void PaintPart(int32_t x, int32_t y, const GprPixel& pixel, uint8_t cover, Source source) {
+        const GRect box = GprIntersectEdges({edges_.x0 - x, edges_.y0 - y, edges_.x1 - x, edges_.y1 - y}, {0, 0, 1, 1});
+        if (!(box.GetWidth() > kRounding && box.GetHeight() > kRounding)) return;
+        const double area = box.GetWidth() * box.GetHeight();
+        if (sourcesAreClipped_) source.shape = std::min(source.shape / area, 1.0);
+        source.shape *= GetDensity(cover, area);
+        if (source.shape == 0) return;
+        target_.splits_.Paint(target_.IndexOf(x, y), pixel, box, backdropAlpha_,
+                              [&](const GprPixel& part, double share) {
+                                  Composite(part, {source.color, source.shape * std::min(share, 1.0), source.opacity});
+                              });
+    }
+
+    // Constant alpha and soft mask.
+    void ApplyFactors(int32_t x, int32_t y, Source& source) const {
+        source.shape *= params_.shape;
         source.opacity *= params_.opacity;
         if (!mask_) return;
         const GprPixelRect& area = mask_->GetRect();
-        if (x >= area.x0 && x < area.x1 && y_ >= area.y0 && y_ < area.y1) {
-            const size_t i = mask_->IndexOf(x, y_);
+        if (x >= area.x0 && x < area.x1 && y >= area.y0 && y < area.y1) {
+            const size_t i = mask_->IndexOf(x, y);
             source.shape *= mask_->Shape()[i];
             source.opacity *= mask_->Opacity()[i];
         } else {
@@ -68,21 +167,16 @@ class SpanCompositor {
         }
     }
 
-    void Composite(int32_t x, const Source& source) {
-        const size_t i = target_.IndexOf(x, y_);
-        const Pixel pixel{target_.Samples() + i * channels_, target_.Shape() + i, target_.Opacity() + i};
+    void Composite(const GprPixel& pixel, const Source& source) {
         const bool knockout = target_.GetColorContext().knockout;
         if (!backdrop_) return knockout ? Knockout(pixel, source) : Normal(pixel, source);
-        const size_t below = backdrop_->IndexOf(x, y_);
-        const double alpha = backdrop_->Shape()[below] * backdrop_->Opacity()[below];
-        const double* color = backdrop_->Samples() + below * backdrop_->GetChannelCount();
-        knockout ? NonIsolatedKnockout(pixel, source, color, alpha) : NonIsolated(pixel, source, alpha);
+        knockout ? NonIsolatedKnockout(pixel, source, backdropColor_, backdropAlpha_)
+                 : NonIsolated(pixel, source, backdropAlpha_);
     }
 
-  private:
     // C = weight of the pixel's colour + weight of the source's + weight of the blended colour, if any.
-    void Mix(const Pixel& pixel, const double* source, double ofPixel, double ofSource, const double* blended = nullptr,
-             double ofBlended = 0) const {
+    void Mix(const GprPixel& pixel, const double* source, double ofPixel, double ofSource,
+             const double* blended = nullptr, double ofBlended = 0) const {
         if (ofPixel == 0 && ofSource == 1 && ofBlended == 0) {
             std::copy_n(source, channels_, pixel.color);
             return;
@@ -94,7 +188,7 @@ class SpanCompositor {
         }
     }
 
-    void Normal(const Pixel& pixel, const Source& source) {
+    void Normal(const GprPixel& pixel, const Source& source) {
         const double before = *pixel.shape * *pixel.opacity, added = source.shape * source.opacity;
         const double after = Union(before, added);
         *pixel.shape = Union(*pixel.shape, source.shape);
@@ -103,7 +197,7 @@ class SpanCompositor {
         BlendIn(pixel, source, added / after, before);
     }
 
-    void NonIsolated(const Pixel& pixel, const Source& source, double backdropAlpha) {
+    void NonIsolated(const GprPixel& pixel, const Source& source, double backdropAlpha) {
         const double before = *pixel.shape * *pixel.opacity, added = source.shape * source.opacity;
         const double after = Union(before, added);
         *pixel.shape = Union(*pixel.shape, source.shape);
@@ -113,13 +207,13 @@ class SpanCompositor {
     }
 
     // t is the share of the source in the result, `below` the alpha that it blends with.
-    void BlendIn(const Pixel& pixel, const Source& source, double t, double below) {
+    void BlendIn(const GprPixel& pixel, const Source& source, double t, double below) {
         if (!kernels_.HasProcessKernel()) return Mix(pixel, source.color, 1 - t, t);
         const double u = t * below;
         Mix(pixel, source.color, 1 - t, t - u, kernels_.Blend(pixel.color, source.color), u);
     }
 
-    void Knockout(const Pixel& pixel, const Source& source) const {
+    void Knockout(const GprPixel& pixel, const Source& source) const {
         const double before = *pixel.shape * *pixel.opacity, added = source.shape * source.opacity;
         const double kept = before * (1 - source.shape);
         const double after = kept + added;
@@ -133,7 +227,8 @@ class SpanCompositor {
     }
 
     // Each object blends with what was there before the group, and replaces what the group painted before it.
-    void NonIsolatedKnockout(const Pixel& pixel, const Source& source, const double* backdrop, double backdropAlpha) {
+    void NonIsolatedKnockout(const GprPixel& pixel, const Source& source, const double* backdrop,
+                             double backdropAlpha) {
         const double before = *pixel.shape * *pixel.opacity, added = source.shape * source.opacity;
         const double after = before * (1 - source.shape) + added;
         *pixel.shape = *pixel.shape * (1 - source.shape) + source.shape;
@@ -155,79 +250,32 @@ class SpanCompositor {
     }
 
     GprRaster& target_;
+    GRect edges_;
+    GprPixelRect inner_;  // the pixels that no edge goes through
     const GprRaster* backdrop_;
     const GprRaster* mask_;
     const GprCompositeParams& params_;
     GprBlendKernels kernels_;
     size_t channels_;
-    int32_t y_ = 0;
+    bool sourcesAreClipped_ = false;
+    GprPixelRow row_, behind_;
+    const double* backdropColor_ = nullptr;  // at the pixel at hand
+    double backdropAlpha_ = 0;
 };
-
-double CoverageAt(const uint8_t* covers, int32_t i, uint8_t cover) {
-    const uint8_t value = covers ? covers[i] : cover;
-    return value == 255 ? 1 : value / 255.0;
-}
-
-// Paints spans of one colour.
-class ColorPainter {
-  public:
-    ColorPainter(GprRaster& target, const GprPaintColor& color, const GprCompositeParams& params, GprBlendMode mode,
-                 const GprOverprintSelection& selection)
-        : area_(target.GetRect()), compositor_(target, params, mode, selection), channels_(color.process) {
-        channels_.insert(channels_.end(), color.spots.begin(), color.spots.end());
-        channels_.resize(target.GetChannelCount());
-    }
-
-    void Paint(int32_t x0, int32_t x1, int32_t y, const uint8_t* covers, uint8_t cover) {
-        if (y < area_.y0 || y >= area_.y1) return;
-        compositor_.SetRow(y);
-        for (int32_t x = std::max(x0, area_.x0); x < std::min(x1, area_.x1); ++x) {
-            Source source{channels_.data(), 1, 1};
-            compositor_.ApplyFactors(x, CoverageAt(covers, x - x0, cover), source);
-            compositor_.Composite(x, source);
-        }
-    }
-
-  private:
-    GprPixelRect area_;
-    SpanCompositor compositor_;
-    std::vector<double> channels_;
-};
-
-}  // namespace
 
 void GprRaster::CompositeColorSpan(int32_t x0, int32_t x1, int32_t y, const GprPaintColor& color,
                                    const GprCompositeParams& params, const uint8_t* covers, uint8_t cover,
                                    GprBlendMode mode, const GprOverprintSelection& selection) {
-    ColorPainter(*this, color, params, mode, selection).Paint(x0, x1, y, covers, cover);
+    GprSpanCompositor(*this, GprToRect(rect_), params, mode, selection)
+        .PaintColor(x0, x1, y, GetChannels(color, channels_).data(), covers, cover);
 }
 
 void GprRaster::CompositeRasterSpan(int32_t x0, int32_t x1, int32_t y, const GprRaster& source,
                                     const GprPaintSettings& settings, GCConverter* converter,
                                     const GprCompositeParams& params, const uint8_t* covers, uint8_t cover,
                                     GprBlendMode mode, const GprOverprintSelection& selection) {
-    const GprPixelRect span = GprIntersectRects(GprIntersectRects(rect_, source.rect_), {x0, y, x1, y + 1});
-    if (span.IsEmpty()) return;
-
-    GprPixelRow row;
-    source.CopyRowSpan(span.x0, span.x1, y, row);
-    if (const GprRaster* behind = source.context_.backdrop) {
-        GprPixelRow backdrop;
-        behind->CopyRowSpan(span.x0, span.x1, y, backdrop);
-        row.RemoveBackdrop(backdrop);
-    }
-    context_.ConvertRow(row, settings, converter);
-    if (row.Channels() != channels_) throw GOSimpleException(kGOWrongSpaceArgument);
-
-    SpanCompositor compositor(*this, params, mode, selection);
-    compositor.SetRow(y);
-    for (int32_t x = span.x0; x < span.x1; ++x) {
-        const size_t i = static_cast<size_t>(x - span.x0);
-        if (row.shape[i] == 0) continue;
-        Source pixel{row.samples.data() + i * channels_, row.shape[i], row.opacity[i]};
-        compositor.ApplyFactors(x, CoverageAt(covers, x - x0, cover), pixel);
-        compositor.Composite(x, pixel);
-    }
+    GprSpanCompositor(*this, GprToRect(rect_), params, mode, selection)
+        .PaintRaster(x0, x1, y, source, settings, converter, covers, cover);
 }
 
 void GprRaster::PutOver(const std::vector<double>& process) {
@@ -260,28 +308,23 @@ void GprRaster::CompositeRaster(const GprRaster& source, const GprPaintSettings&
 void GprRaster::CompositeRasterThroughMask(const GprScanlines& mask, const GprRaster& source,
                                            const GprPaintSettings& settings, const GprCompositeParams& params,
                                            GprBlendMode mode, const GprOverprintSelection& selection) {
-    GWorkBudget::SpendPaintedPixels(mask.CountPixels());
-    const auto converter = context_.CreateConverter(source.context_.space, source.context_.isOutputSpace, settings);
-    for (const GprScanlines::Row& row : mask.GetRows()) {
-        for (uint32_t i = 0; i < row.count; ++i) {
-            const GprScanlines::Span& span = mask.GetSpans(row)[i];
-            const uint8_t* covers = mask.GetCovers(span);
-            CompositeRasterSpan(span.x, span.End(), row.y, source, settings, converter.Get(), params,
-                                span.IsSolid() ? nullptr : covers, covers[0], mode, selection);
-        }
-    }
+    GprSpanCompositor(*this, mask.GetEdges(), params, mode, selection).PaintRaster(mask, source, settings);
+}
+
+void GprRaster::CompositeGroup(const GprScanlines& mask, const GprRaster& group, const GprPaintSettings& settings,
+                               const GprCompositeParams& params, GprBlendMode mode) {
+    const GprOverprintSelection none;
+    GprSpanCompositor compositor(*this, mask.GetEdges(), params, mode, none);
+    compositor.ExpectClippedSources();
+    compositor.PaintRaster(mask, group, settings);
 }
 
 void GprRaster::CompositeColorThroughMask(const GprScanlines& mask, const GprPaintColor& color,
                                           const GprCompositeParams& params, GprBlendMode mode,
                                           const GprOverprintSelection& selection) {
-    GWorkBudget::SpendPaintedPixels(mask.CountPixels());
-    ColorPainter painter(*this, color, params, mode, selection);
-    for (const GprScanlines::Row& row : mask.GetRows()) {
-        for (uint32_t i = 0; i < row.count; ++i) {
-            const GprScanlines::Span& span = mask.GetSpans(row)[i];
-            const uint8_t* covers = mask.GetCovers(span);
-            painter.Paint(span.x, span.End(), row.y, span.IsSolid() ? nullptr : covers, covers[0]);
-        }
-    }
+    const std::vector<double> channels = GetChannels(color, channels_);
+    GprSpanCompositor compositor(*this, mask.GetEdges(), params, mode, selection);
+    ForEachSpan(mask, [&](int32_t x0, int32_t x1, int32_t y, const uint8_t* covers, uint8_t cover) {
+        compositor.PaintColor(x0, x1, y, channels.data(), covers, cover);
+    });
 }

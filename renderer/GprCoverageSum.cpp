@@ -3,6 +3,7 @@
 void GprCoverageSum::Begin(const GprPixelRect& area) {
     area_ = area;
     touched_ = {};
+    edges_ = {};
     const size_t size = area.IsEmpty() ? 0 : static_cast<size_t>(area.Width()) * static_cast<size_t>(area.Height());
     if (covers_.size() < size) covers_.resize(size);
 }
@@ -12,6 +13,8 @@ void GprCoverageSum::Add(const GprScanlines& mask, int32_t dx, int32_t dy) {
     const GprPixelRect moved = GprIntersectRects(area_, {box.x0 + dx, box.y0 + dy, box.x1 + dx, box.y1 + dy});
     if (moved.IsEmpty()) return;
     touched_ = GprUniteRects(touched_, moved);
+    const GRect& edges = mask.GetEdges();
+    edges_ = GprUniteEdges(edges_, {edges.x0 + dx, edges.y0 + dy, edges.x1 + dx, edges.y1 + dy});
     for (const GprScanlines::Row& row : mask.GetRows()) {
         const int32_t y = row.y + dy;
         if (y < area_.y0 || y >= area_.y1) continue;
@@ -23,7 +26,7 @@ void GprCoverageSum::Add(const GprScanlines& mask, int32_t dx, int32_t dy) {
             uint8_t* cover = &covers_[IndexOf(x0, y)];
             for (int32_t x = x0; x < x1; ++x, ++cover) {
                 const int value = values[span.IsSolid() ? 0 : x - dx - span.x];
-                *cover = static_cast<uint8_t>(255 - ((255 - *cover) * (255 - value) + 127) / 255);
+                *cover = static_cast<uint8_t>(std::min(*cover + value, 255));
             }
         }
     }
@@ -44,7 +47,7 @@ void GprCoverageSum::Subtract(const GprScanlines& mask, GprScanlines& out) const
         }
         writer.finalize(row.y);
     }
-    out.UpdateBounds();
+    out.UpdateBounds(mask.GetEdges());
 }
 
 void GprCoverageSum::Take(GprScanlines& out) {
@@ -62,6 +65,7 @@ void GprCoverageSum::Take(GprScanlines& out) {
         if (writer.num_spans()) writer.finalize(y);
         std::fill_n(row, width, uint8_t{0});
     }
+    out.UpdateBounds(edges_);
     touched_ = {};
-    out.UpdateBounds();
+    edges_ = {};
 }

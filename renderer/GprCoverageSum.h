@@ -6,7 +6,7 @@
 #include "renderer/GprScanlines.h"
 
 // Unites many small masks, such as the glyphs of a text, at the cost of their own pixels: one cover for each pixel of
-// an area, and the box of what was touched.
+// an area, and the box of what was touched. Covers add up: glyphs that meet in a pixel stand side by side as a rule.
 class GprCoverageSum {
   public:
     // Begins anew over an area. Keeps its memory.
@@ -26,5 +26,6 @@ class GprCoverageSum {
 
     GprPixelRect area_;
     GprPixelRect touched_;
+    GRect edges_;
     std::vector<uint8_t> covers_;  // all zero between uses
 };

@@ -42,6 +42,7 @@ constexpr std::array<std::pair<std::string_view, GprBlendMode>, 17> kBlendModes 
 
 // In device pixels. On a thumbnail the lines of a drawing are hundredths of a pixel wide, and would be gone.
 constexpr double kThinnestLine = 0.25;
+constexpr double kFinerThanGlyphs = 3;
 
 GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
     return GSharedObject<GOColorSpaceResource>(color.GetColorSpace());
@@ -111,9 +112,10 @@ void GprObjectBlender::VisitPath(GOPath& path) {
     if (!IsPainted(path) || (!path.IsFilled() && !path.IsStroked())) return;
     const GMatrix matrix = GetDeviceMatrix(path);
     const double scale = GprScaleOf(matrix);
-    // The edge of a wide line strays further from its curve than the middle.
+    // The edge of a wide line strays further from its curve than the middle. Dots of less than a pixel would be squares
+    // with two thirds of their ink at the precision that serves glyphs.
     const double strokePixels = path.IsStroked() ? std::min(std::abs(path.GetLineWidth()) * scale, 1000.0) : 0;
-    GprPathStorage outline(scale * (1 + strokePixels));
+    GprPathStorage outline(scale * (kFinerThanGlyphs + strokePixels));
     GprAppendSubPaths(path, outline);
 
     GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
@@ -136,6 +138,11 @@ GprObjectBlender::Composition GprObjectBlender::CompositionOf(const GOElement& e
     how.overprintMode = element.GetOverprintMode();
     how.smoothness = element.GetSmoothness();
     return how;
+}
+
+bool GprObjectBlender::Composition::Hides(const GOColor& color) const {
+    return params.shape * params.opacity == 1 && !params.softMask && params.outsideShape * params.outsideOpacity == 1 &&
+           mode == GprBlendMode::Normal && !overprint && color.HasColorSpace() && color.GetColorSpace()->IsUniform();
 }
 
 void GprObjectBlender::CompositeElement(GOPaintedElement& element, const GprMask& fill, const GprMask& stroke) {
@@ -170,7 +177,8 @@ void GprObjectBlender::CompositeElement(GOPaintedElement& element, const GprMask
         FillCoverage(*line, element.GetStrokeColor(), strokeSettings, strokeHow, both);
         return target_->CompositeRaster(both, GprPaintSettings(), whole.params, whole.mode, {});
     }
-    if (!inner->IsEmpty()) {
+    // A line that hides the fill needs no room made for it, which would let the page through between the two.
+    if (!inner->IsEmpty() && !strokeHow.Hides(element.GetStrokeColor())) {
         GprMask rest = GMakeShared<GprScanlines>();
         GprScanlines::Subtract(*inner, *line, *rest);
         inner = rest;

@@ -62,12 +62,12 @@ void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
         context.isOutputSpace = false;
     }
     context.knockout = form.GetKnockout();
-    const auto group = PaintWithChildBlender(*form.GetContent(), clip->GetBounds(), paintUnselected_, context,
+    const auto group = PaintWithChildBlender(*form.GetContent(), clip->GetEdges(), paintUnselected_, context,
                                              override_ ? &*override_ : nullptr);
     if (!group) return;
     Composition how = CompositionOf(form, form.GetFillAlpha(), false);
     ApplySoftMask(form, how.params);
-    target_->CompositeRasterThroughMask(*clip, *group, GprPaintSettings(form, true), how.params, how.mode, {});
+    target_->CompositeGroup(*clip, *group, GprPaintSettings(form, true), how.params, how.mode);
 }
 
 void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& params) {
@@ -117,7 +117,7 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoft
     GOFunction* transfer = mask.GetTransferFunction();
     if (mask.IsAlpha()) {
         result.outside = GprTransfer(transfer, 0);
-        auto raster = PaintWithChildBlender(*group->GetContent(), area, true, context, nullptr);
+        auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, nullptr);
         if (raster) raster->MakeAlphaMask(transfer, toShape);
         result.raster = std::move(raster);
         return;
@@ -133,7 +133,7 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoft
     result.outside = GprTransfer(transfer, GprLuminosity(backdropColor.data(), numbers.GetCount()));
     const GprRaster backdrop(area, context, backdropColor);
     context.backdrop = &backdrop;
-    auto raster = PaintWithChildBlender(*group->GetContent(), area, true, context, nullptr);
+    auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, nullptr);
     if (raster) raster->MakeLuminosityMask(transfer, backdropColor, toShape);
     result.raster = std::move(raster);
 } catch (const GException&) {

@@ -34,7 +34,7 @@ void MakeStencilMask(const GprRaster& stencil, const GprScanlines& clip, GprScan
         }
         writer.finalize(row.y);
     }
-    out.UpdateBounds();
+    out.UpdateBounds(clip.GetEdges());
 }
 
 // By how much the raster of a masked image is finer than the device: as far as it has the pixels, and less for large

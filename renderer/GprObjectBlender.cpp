@@ -11,7 +11,7 @@
 
 GprObjectBlender::GprObjectBlender(const GMatrix& pageMatrix, const GprPixelRect& area, const GprColorContext& context,
                                    GprPaintTools& tools)
-    : pageMatrix_(pageMatrix), area_(area), context_(context), tools_(tools) {
+    : pageMatrix_(pageMatrix), area_(area), edges_(GprToRect(area)), context_(context), tools_(tools) {
     // The contents of forms, patterns, glyphs and soft masks are entered from here, not by the walk.
     strategy_.AddWantedClasses(GOTypeMask::OfClass(GOType::PageContent));
     strategy_.RemoveWantedClasses(GOTypeMask::OfClass(GOType::SoftMaskContent));
@@ -41,7 +41,9 @@ void GprObjectBlender::BeginTarget(const GprPixelRect& area) {
     area_ = context_.backdrop ? GprIntersectRects(area, context_.backdrop->GetRect()) : area;
     GWorkBudget::SpendPaintedPixels(int64_t{area_.Width()} * area_.Height());
     target_ = std::make_unique<GprRaster>(area_, context_);
-    clips_ = std::make_unique<GprClipManager>(pageMatrix_, area_, tools_.rasterizer);
+    GprMask base = GMakeShared<GprScanlines>();
+    base->SetRectangle(GprIntersectEdges(edges_, GprToRect(area_)));
+    clips_ = std::make_unique<GprClipManager>(pageMatrix_, std::move(base), tools_.rasterizer);
 }
 
 void GprObjectBlender::BeginPageContent(GOContent&) {
@@ -75,12 +77,13 @@ void GprObjectBlender::EndType3GlyphContent(GOContent&) {
     EndTarget();
 }
 
-std::unique_ptr<GprRaster> GprObjectBlender::PaintWithChildBlender(GOContent& content, const GprPixelRect& area,
+std::unique_ptr<GprRaster> GprObjectBlender::PaintWithChildBlender(GOContent& content, const GRect& edges,
                                                                    bool paintUnselected, const GprColorContext& context,
                                                                    const GprOverrideColor* overrideColor) {
     GDepthGuard guard(tools_.depth, kMaxNestedForms);
     if (!guard) return nullptr;
-    GprObjectBlender child(pageMatrix_, area, context, tools_);
+    GprObjectBlender child(pageMatrix_, GprPixelRectAround(edges), context, tools_);
+    child.edges_ = edges;
     child.paintUnselected_ = paintUnselected;
     if (overrideColor) child.override_ = *overrideColor;
     content.Accept(child);

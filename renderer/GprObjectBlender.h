@@ -79,6 +79,9 @@ class GprObjectBlender : public GOVDefault {
         bool overprint = false;
         int32_t overprintMode = 0;
         double smoothness = -1;
+
+        // Whether nothing shows through the colour when it is painted so.
+        bool Hides(const GOColor& color) const;
     };
 
     // Frame (GprObjectBlender.cpp)
@@ -88,7 +91,8 @@ class GprObjectBlender : public GOVDefault {
     void BeginTarget(const GprPixelRect& area);
     void EndTarget() { clips_.reset(); }
     GprPixelRect GetDeviceBox(const GRect& box) const;
-    std::unique_ptr<GprRaster> PaintWithChildBlender(GOContent& content, const GprPixelRect& area, bool paintUnselected,
+    // Everything is clipped to the edges.
+    std::unique_ptr<GprRaster> PaintWithChildBlender(GOContent& content, const GRect& edges, bool paintUnselected,
                                                      const GprColorContext& context,
                                                      const GprOverrideColor* overrideColor);
 
@@ -150,6 +154,7 @@ class GprObjectBlender : public GOVDefault {
 
     GMatrix pageMatrix_;
     GprPixelRect area_;
+    GRect edges_;  // within the area
     GprColorContext context_;
     GprPaintTools& tools_;
     GOProcessingStrategyDefault strategy_;

@@ -92,8 +92,8 @@ void GprObjectBlender::PaintCellsInPlace(const GprTiling& tiling, const GprTilin
             tools_.rasterizer.TransformedRectangle(tiling.box, matrix * GetContextMatrix(), out.GetRect(), box);
             if (box.IsEmpty()) continue;
             const auto cell =
-                PaintWithChildBlender(*pattern.GetContent(), box.GetBounds(), true, out.GetColorContext(), ink);
-            if (cell) out.CompositeRasterThroughMask(box, *cell, GprPaintSettings(), {}, GprBlendMode::Normal, {});
+                PaintWithChildBlender(*pattern.GetContent(), box.GetEdges(), true, out.GetColorContext(), ink);
+            if (cell) out.CompositeGroup(box, *cell, GprPaintSettings(), {}, GprBlendMode::Normal);
         }
     }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOFunction.h"
 #include "foundation/GException.h"
@@ -48,16 +49,14 @@ GprRaster::GprRaster(const GprPixelRect& area, const GprColorContext& colors)
       context_(colors),
       processCount_(colors.space->GetComponentCount()),
       spotCount_(colors.colorants->GetSpotCount()),
-      channels_(static_cast<size_t>(processCount_ + spotCount_)) {
-    const size_t pixels = static_cast<size_t>(rect_.Width()) * static_cast<size_t>(rect_.Height());
+      channels_(static_cast<size_t>(processCount_ + spotCount_)),
+      shape_(static_cast<size_t>(rect_.Width()) * static_cast<size_t>(rect_.Height())),
+      opacity_(shape_.size()),
+      splits_(shape_.size(), channels_) {
     const bool isAllWhite = !spotCount_ && !GprIsSubtractiveSpace(*context_.space);
-    samples_.resize(pixels * channels_, isAllWhite ? 1 : 0);
-    shape_.resize(pixels);
-    opacity_.resize(pixels);
+    samples_.resize(shape_.size() * channels_, isAllWhite ? 1 : 0);
     if (!isAllWhite) FillPaperWhite();
-    if (!context_.backdrop) return;
-    CompositeRaster(*context_.backdrop, GprPaintSettings(), {}, GprBlendMode::Normal, {});
-    std::fill(shape_.begin(), shape_.end(), 0.0);
+    if (context_.backdrop) CopyBackdrop(*context_.backdrop);
 }
 
 GprRaster::GprRaster(const GprPixelRect& area, const GprColorContext& colors, const std::vector<double>& process)
@@ -73,6 +72,23 @@ GprRaster::~GprRaster() = default;
 void GprRaster::FillPaperWhite() {
     if (GprIsSubtractiveSpace(*context_.space)) return;
     for (size_t i = 0; i < samples_.size(); i += channels_) std::fill_n(samples_.begin() + i, processCount_, 1.0);
+}
+
+// A backdrop that is such a group itself counts with its own backdrop.
+void GprRaster::CopyBackdrop(const GprRaster& backdrop) {
+    if (backdrop.channels_ != channels_) throw GOSimpleException(kGOWrongSpaceArgument);
+    backdropAlpha_.resize(shape_.size());
+    const GprPixelRect area = GprIntersectRects(rect_, backdrop.rect_);
+    const size_t width = static_cast<size_t>(area.Width());
+    for (int32_t y = area.y0; y < area.y1; ++y) {
+        const size_t from = backdrop.IndexOf(area.x0, y), to = IndexOf(area.x0, y);
+        std::copy_n(&backdrop.samples_[from * channels_], width * channels_, &samples_[to * channels_]);
+        for (size_t i = 0; i < width; ++i) {
+            const double alpha = backdrop.shape_[from + i] * backdrop.opacity_[from + i];
+            backdropAlpha_[to + i] =
+                alpha + (backdrop.context_.backdrop ? (1 - alpha) * backdrop.backdropAlpha_[from + i] : 0);
+        }
+    }
 }
 
 void GprRaster::EraseSpan(int32_t x0, int32_t x1, int32_t y, const uint8_t* covers, uint8_t cover) {

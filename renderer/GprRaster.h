@@ -7,6 +7,7 @@
 #include "renderer/GprBlendKernels.h"
 #include "renderer/GprColorContext.h"
 #include "renderer/GprScanlines.h"
+#include "renderer/GprSplitPixels.h"
 
 class GOColor;
 class GOFunction;
@@ -75,6 +76,9 @@ class GprRaster {
     void CompositeRasterThroughMask(const GprScanlines& mask, const GprRaster& source, const GprPaintSettings& settings,
                                     const GprCompositeParams& params, GprBlendMode mode,
                                     const GprOverprintSelection& selection);
+    // The same for a group whose content was clipped to the mask's edges already.
+    void CompositeGroup(const GprScanlines& mask, const GprRaster& group, const GprPaintSettings& settings,
+                        const GprCompositeParams& params, GprBlendMode mode);
     void CompositeColorThroughMask(const GprScanlines& mask, const GprPaintColor& color,
                                    const GprCompositeParams& params, GprBlendMode mode,
                                    const GprOverprintSelection& selection);
@@ -97,7 +101,10 @@ class GprRaster {
     void AppendSamples(size_t firstPixel, size_t endPixel, std::vector<double>& out) const;
 
   private:
+    friend class GprSpanCompositor;
+
     void FillPaperWhite();
+    void CopyBackdrop(const GprRaster& backdrop);
     void StoreMask(size_t pixel, double value, bool toShape);
 
     GprPixelRect rect_;
@@ -107,6 +114,8 @@ class GprRaster {
     size_t channels_;
     std::vector<double> samples_;
     std::vector<double> shape_, opacity_;
+    std::vector<double> backdropAlpha_;  // of all that lies behind a group with a backdrop
+    GprSplitPixels splits_;
 };
 
 // The luminosity of a colour of 1, 3 or 4 components; 0 for any other count.

@@ -9,6 +9,7 @@
 #include <numeric>
 
 #include "foundation/GGuards.h"
+#include "renderer/GprGeometry.h"
 
 namespace {
 
@@ -267,6 +268,7 @@ GPoint GprPathStorage::CurrentPoint() const {
 
 struct GprRasterizer::Engine {
     agg::rasterizer_scanline_aa_nogamma<agg::rasterizer_sl_clip_int_sat> scan{kCellBlocks};
+    GRect edges;  // around the points that were added
 
     // feed(sink) hands over each point with sink.Add; it may be called several times. vertices: about how many points.
     template <class Feed>
@@ -274,6 +276,7 @@ struct GprRasterizer::Engine {
         GWorkBudget::SpendPaintedPixels(GToInt32(vertices) + 16);
         const int32_t rows = GetRowsOfABand(feed, vertices, clip);
         GprScanlines::RowWriter writer(out);
+        edges = {HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
         scan.filling_rule(evenOdd ? agg::fill_even_odd : agg::fill_non_zero);
         for (int32_t y = clip.y0; y < clip.y1; y += rows) {
             scan.reset();
@@ -283,7 +286,7 @@ struct GprRasterizer::Engine {
             while (scan.sweep_scanline(writer)) {
             }
         }
-        out.UpdateBounds();
+        out.UpdateBounds(edges);
     }
 
     template <class Feed>
@@ -295,7 +298,10 @@ struct GprRasterizer::Engine {
         return std::max(1, GToInt32(clip.Height() / std::max(1.0, counter.GetCount() / kCellsOfABand)));
     }
 
-    void Add(GPoint p, bool starts) { starts ? scan.move_to_d(p.x, p.y) : scan.line_to_d(p.x, p.y); }
+    void Add(GPoint p, bool starts) {
+        starts ? scan.move_to_d(p.x, p.y) : scan.line_to_d(p.x, p.y);
+        edges = {std::min(edges.x0, p.x), std::min(edges.y0, p.y), std::max(edges.x1, p.x), std::max(edges.y1, p.y)};
+    }
 };
 
 GprRasterizer::GprRasterizer() : engine_(std::make_unique<Engine>()) {}
@@ -306,8 +312,7 @@ void GprRasterizer::Fill(const GprPathStorage& path, const GMatrix& matrix, bool
     out.Clear();
     if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix)) return;
     if (GRect edges; IsRectangle(path.GetVertices(), matrix, edges)) {
-        return out.SetRectangle({std::max<double>(edges.x0, clip.x0), std::max<double>(edges.y0, clip.y0),
-                                 std::min<double>(edges.x1, clip.x1), std::min<double>(edges.y1, clip.y1)});
+        return out.SetRectangle(GprIntersectEdges(edges, GprToRect(clip)));
     }
     const auto feed = [&](auto& sink) {
         for (const Vertex& vertex : path.GetVertices()) {

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "renderer/GprGeometry.h"
+
 namespace {
 
 constexpr uint32_t kFullSquared = 255 * 255;
@@ -13,8 +15,8 @@ uint8_t Scaled(uint32_t product) {
 uint8_t UniteCovers(uint32_t a, uint32_t b) {
     return Scaled(kFullSquared - (255 - a) * (255 - b));
 }
-uint8_t IntersectCovers(uint32_t a, uint32_t b) {
-    return Scaled(a * b);
+uint8_t IntersectCovers(uint32_t a, uint32_t b, double crowding) {
+    return crowding == 1 ? Scaled(a * b) : static_cast<uint8_t>(std::min(a * b * crowding / 255 + 0.5, 255.0));
 }
 uint8_t SubtractCovers(uint32_t a, uint32_t b) {
     return Scaled(a * (255 - b));
@@ -85,13 +87,29 @@ struct UniteRule {
     }
 };
 
+// By how much the product of two covers is too small in a column or row, each being crowded between its own edges.
+double GetCrowding(int32_t pixel, double fromA, double toA, double fromB, double toB) {
+    const double common = GprShareBetween(pixel, std::max(fromA, fromB), std::min(toA, toB));
+    return common > 0 ? common / GprShareBetween(pixel, fromA, toA) / GprShareBetween(pixel, fromB, toB) : 0;
+}
+
 struct IntersectRule {
+    const GRect &edgesOfA, &edgesOfB;
+    GprPixelRect common;
+    double crowdingOfRow;
+
     static void First(GprScanlines::RowWriter&, int32_t, int32_t, Stretch) {}
     static void Second(GprScanlines::RowWriter&, int32_t, int32_t, Stretch) {}
-    static void Both(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch a, Stretch b) {
+    void Both(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch a, Stretch b) const {
         if (a.IsFull()) return Copy(out, x, length, b);
         if (b.IsFull()) return Copy(out, x, length, a);
-        CombineCells(out, x, length, a, b, IntersectCovers);
+        for (int32_t i = 0; i < length; ++i) {
+            double crowding = crowdingOfRow;
+            if (x + i <= common.x0 || x + i >= common.x1 - 1) {
+                crowding *= GetCrowding(x + i, edgesOfA.x0, edgesOfA.x1, edgesOfB.x0, edgesOfB.x1);
+            }
+            out.add_cell(x + i, IntersectCovers(a[i], b[i], crowding));
+        }
     }
 };
 
@@ -107,7 +125,7 @@ struct SubtractRule {
 };
 
 template <class Rule>
-void CombineRows(SpanCursor a, SpanCursor b, GprScanlines::RowWriter& out) {
+void CombineRows(const Rule& rule, SpanCursor a, SpanCursor b, GprScanlines::RowWriter& out) {
     int32_t x = INT32_MIN;
     while (!a.AtEnd() || !b.AtEnd()) {
         const int32_t startA = a.AtEnd() ? INT32_MAX : std::max(a.Start(), x);
@@ -118,11 +136,11 @@ void CombineRows(SpanCursor a, SpanCursor b, GprScanlines::RowWriter& out) {
         const Stretch fromA{inA ? a.CoversAt(x) : nullptr, a.IsSolid()};
         const Stretch fromB{inB ? b.CoversAt(x) : nullptr, b.IsSolid()};
         if (inA && inB) {
-            Rule::Both(out, x, end - x, fromA, fromB);
+            rule.Both(out, x, end - x, fromA, fromB);
         } else if (inA) {
-            Rule::First(out, x, end - x, fromA);
+            rule.First(out, x, end - x, fromA);
         } else {
-            Rule::Second(out, x, end - x, fromB);
+            rule.Second(out, x, end - x, fromB);
         }
         x = end;
         a.PassTo(x);
@@ -130,9 +148,13 @@ void CombineRows(SpanCursor a, SpanCursor b, GprScanlines::RowWriter& out) {
     }
 }
 
+bool HasArea(const GRect& edges) {
+    return edges.x0 < edges.x1 && edges.y0 < edges.y1;
+}
+
 // The pixels that a rectangle covers in a row of which it takes the given part.
 void WriteRectangleRow(GprScanlines::RowWriter& out, const GRect& edges, const GprPixelRect& bounds, double height) {
-    const auto widthIn = [&](int32_t x) { return std::min(x + 1.0, edges.x1) - std::max<double>(x, edges.x0); };
+    const auto widthIn = [&](int32_t x) { return GprShareBetween(x, edges.x0, edges.x1); };
     const auto cover = [&](double width) { return static_cast<unsigned>(std::lround(255 * width * height)); };
     int32_t from = bounds.x0, to = bounds.x1;
     if (widthIn(from) < 1) out.add_cell(from, cover(widthIn(from))), ++from;
@@ -155,6 +177,16 @@ GprPixelRect GprUniteRects(const GprPixelRect& a, const GprPixelRect& b) {
     return {std::min(a.x0, b.x0), std::min(a.y0, b.y0), std::max(a.x1, b.x1), std::max(a.y1, b.y1)};
 }
 
+GRect GprIntersectEdges(const GRect& a, const GRect& b) {
+    return {std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)};
+}
+
+GRect GprUniteEdges(const GRect& a, const GRect& b) {
+    if (!HasArea(a)) return b;
+    if (!HasArea(b)) return a;
+    return {std::min(a.x0, b.x0), std::min(a.y0, b.y0), std::max(a.x1, b.x1), std::max(a.y1, b.y1)};
+}
+
 int64_t GprScanlines::CountPixels() const {
     int64_t count = 0;
     for (const Row& row : rows_) {
@@ -168,6 +200,7 @@ void GprScanlines::Clear() {
     spans_.clear();
     covers_.clear();
     bounds_ = {};
+    edges_ = {};
     isRectangle_ = false;
 }
 
@@ -183,25 +216,29 @@ void GprScanlines::UpdateBounds() {
         box.x1 = std::max(box.x1, GetSpans(row)[row.count - 1].End());
     }
     bounds_ = found ? box : GprPixelRect{};
+    edges_ = GprToRect(bounds_);
+}
+
+void GprScanlines::UpdateBounds(const GRect& edges) {
+    UpdateBounds();
+    edges_ = GprIntersectEdges(edges_, edges);
 }
 
 void GprScanlines::SetFullRectangle(const GprPixelRect& area) {
-    SetRectangle({static_cast<double>(area.x0), static_cast<double>(area.y0), static_cast<double>(area.x1),
-                  static_cast<double>(area.y1)});
+    SetRectangle(GprToRect(area));
 }
 
 void GprScanlines::SetRectangle(const GRect& edges) {
     Clear();
-    if (!(edges.x0 < edges.x1 && edges.y0 < edges.y1)) return;
+    if (!HasArea(edges)) return;
     edges_ = edges;
     isRectangle_ = true;
-    bounds_ = {static_cast<int32_t>(std::floor(edges.x0)), static_cast<int32_t>(std::floor(edges.y0)),
-               static_cast<int32_t>(std::ceil(edges.x1)), static_cast<int32_t>(std::ceil(edges.y1))};
+    bounds_ = GprPixelRectAround(edges);
     rows_.reserve(static_cast<size_t>(bounds_.Height()));
     RowWriter writer(*this);
     double last = 0;
     for (int32_t y = bounds_.y0; y < bounds_.y1; ++y) {
-        const double height = std::min(y + 1.0, edges.y1) - std::max<double>(y, edges.y0);
+        const double height = GprShareBetween(y, edges.y0, edges.y1);
         if (height == last) {
             rows_.push_back({y, rows_.back().first, rows_.back().count});
             continue;
@@ -220,30 +257,30 @@ void GprScanlines::Unite(const GprScanlines& a, const GprScanlines& b, GprScanli
         const int32_t yA = rowA == a.rows_.end() ? INT32_MAX : rowA->y;
         const int32_t yB = rowB == b.rows_.end() ? INT32_MAX : rowB->y;
         const int32_t y = std::min(yA, yB);
-        CombineRows<UniteRule>({a, yA == y ? &*rowA : nullptr}, {b, yB == y ? &*rowB : nullptr}, writer);
+        CombineRows(UniteRule{}, {a, yA == y ? &*rowA : nullptr}, {b, yB == y ? &*rowB : nullptr}, writer);
         if (writer.num_spans()) writer.finalize(y);
         if (yA == y) ++rowA;
         if (yB == y) ++rowB;
     }
-    out.UpdateBounds();
+    out.UpdateBounds(GprUniteEdges(a.edges_, b.edges_));
 }
 
 void GprScanlines::Intersect(const GprScanlines& a, const GprScanlines& b, GprScanlines& out) {
     out.Clear();
-    if (a.isRectangle_ && b.isRectangle_) {
-        return out.SetRectangle({std::max(a.edges_.x0, b.edges_.x0), std::max(a.edges_.y0, b.edges_.y0),
-                                 std::min(a.edges_.x1, b.edges_.x1), std::min(a.edges_.y1, b.edges_.y1)});
-    }
+    const GRect edges = GprIntersectEdges(a.edges_, b.edges_);
+    if (!HasArea(edges) || (a.isRectangle_ && b.isRectangle_)) return out.SetRectangle(edges);
+    IntersectRule rule{a.edges_, b.edges_, GprPixelRectAround(edges), 1};
     RowWriter writer(out);
     auto rowB = b.rows_.begin();
     for (const Row& rowA : a.rows_) {
         while (rowB != b.rows_.end() && rowB->y < rowA.y) ++rowB;
         if (rowB == b.rows_.end()) break;
         if (rowB->y != rowA.y) continue;
-        CombineRows<IntersectRule>({a, &rowA}, {b, &*rowB}, writer);
+        rule.crowdingOfRow = GetCrowding(rowA.y, a.edges_.y0, a.edges_.y1, b.edges_.y0, b.edges_.y1);
+        CombineRows(rule, {a, &rowA}, {b, &*rowB}, writer);
         if (writer.num_spans()) writer.finalize(rowA.y);
     }
-    out.UpdateBounds();
+    out.UpdateBounds(edges);
 }
 
 void GprScanlines::Subtract(const GprScanlines& a, const GprScanlines& b, GprScanlines& out, int32_t first,
@@ -258,10 +295,10 @@ void GprScanlines::Subtract(const GprScanlines& a, const GprScanlines& b, GprSca
         if (!rowA.count) continue;
         while (rowB != b.rows_.end() && rowB->y < rowA.y) ++rowB;
         const bool both = rowB != b.rows_.end() && rowB->y == rowA.y;
-        CombineRows<SubtractRule>({a, &rowA}, {b, both ? &*rowB : nullptr}, writer);
+        CombineRows(SubtractRule{}, {a, &rowA}, {b, both ? &*rowB : nullptr}, writer);
         writer.finalize(rowA.y);
     }
-    out.UpdateBounds();
+    out.UpdateBounds(a.edges_);
 }
 
 void GprScanlines::FromRegion(const GraphicsTools::RessPtr& region, const GprPixelRect& clip, GprScanlines& out) {
@@ -357,4 +394,5 @@ void GprScanlines::Downsample(int32_t factor) {
     covers_ = std::move(result.covers_);
     isRectangle_ = false;
     bounds_ = rows_.empty() ? GprPixelRect{} : box;
+    edges_ = GprToRect(bounds_);
 }

@@ -27,6 +27,15 @@ GprPixelRect GprIntersectRects(const GprPixelRect& a, const GprPixelRect& b);
 // The smallest rectangle around both; an empty one does not count.
 GprPixelRect GprUniteRects(const GprPixelRect& a, const GprPixelRect& b);
 
+// The same for edges that lie inside pixels. What is empty stays so, but isn't always all 0.
+GRect GprIntersectEdges(const GRect& a, const GRect& b);
+GRect GprUniteEdges(const GRect& a, const GRect& b);
+
+// How much of a column or row of pixels lies between two edges.
+inline double GprShareBetween(int32_t pixel, double from, double to) {
+    return std::min(pixel + 1.0, to) - std::max<double>(pixel, from);
+}
+
 // Coverage mask: for every device pixel that a shape touches an 8-bit cover, 255 for full.
 //
 // A page makes thousands of masks, most of them a glyph of a few pixels, so a mask owns three flat arrays and no
@@ -35,9 +44,10 @@ GprPixelRect GprUniteRects(const GprPixelRect& a, const GprPixelRect& b);
 // any height costs one. A row may have no spans. Rows are only ever appended, one after the other, by the row writer
 // below or by an operation that rebuilds the whole mask.
 //
-// A mask that is a rectangle knows its edges, which usually lie between pixels. Two such masks intersect by their
-// edges: the product of the covers would count an edge twice that both share, and a picture clipped to its own outline,
-// as most programs write it, would lose half of itself when it is a pixel wide.
+// A mask knows the edges of its shape's box, which usually lie inside pixels. The cover of such a pixel is in the part
+// of it that the box takes. Masks intersect with that in mind: the mere product of the covers would count an edge twice
+// that both share, and a picture or symbol clipped to its own box, as most programs write it, would lose half of itself
+// when it is a pixel wide.
 class GprScanlines : public GRefCount {
   public:
     struct Span {
@@ -57,20 +67,22 @@ class GprScanlines : public GRefCount {
 
     bool IsEmpty() const { return rows_.empty() || bounds_.IsEmpty(); }
     const GprPixelRect& GetBounds() const { return bounds_; }
+    const GRect& GetEdges() const { return edges_; }
     const std::vector<Row>& GetRows() const { return rows_; }
     const Span* GetSpans(const Row& row) const { return spans_.data() + row.first; }
     const uint8_t* GetCovers(const Span& span) const { return covers_.data() + span.covers; }
 
     int64_t CountPixels() const;
 
-    // True when every pixel of the rectangle has full coverage, as far as one look can tell.
-    bool IsFullRectangle(const GprPixelRect& area) const {
-        return isRectangle_ && edges_.x0 <= area.x0 && edges_.y0 <= area.y0 && edges_.x1 >= area.x1 &&
-               edges_.y1 >= area.y1;
+    // True when all of the box is covered, as far as one look can tell.
+    bool IsFullRectangle(const GRect& box) const {
+        return isRectangle_ && edges_.x0 <= box.x0 && edges_.y0 <= box.y0 && edges_.x1 >= box.x1 && edges_.y1 >= box.y1;
     }
 
     void Clear();
+    // Ends the writing of rows, with the edges of their shape where these are known.
     void UpdateBounds();
+    void UpdateBounds(const GRect& edges);
     void SetFullRectangle(const GprPixelRect& area);
     // The edges lie within the range of pixels.
     void SetRectangle(const GRect& edges);
@@ -116,7 +128,7 @@ class GprScanlines : public GRefCount {
     std::vector<Span> spans_;
     std::vector<uint8_t> covers_;
     GprPixelRect bounds_;
-    GRect edges_;  // of a rectangle
+    GRect edges_;
     bool isRectangle_ = false;
 };
 

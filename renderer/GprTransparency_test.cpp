@@ -71,3 +71,16 @@ TEST_F(Transparency, MasksReachIntoPlainForms) {
     EXPECT_NEAR(paint("/Group << /S /Transparency >> "), 0.5, 0.01);
     EXPECT_NEAR(paint(""), 0.25, 0.01);
 }
+
+// White multiplied with the gray of the page, through a group that has painted nothing there itself.
+TEST_F(Transparency, GroupsInGroupsBlendWithThePage) {
+    const auto paint = [](const std::string& outer) {
+        const std::string form = " 0 obj << /Subtype /Form /BBox [0 0 100 100] /Length @ /Group << /S /Transparency ";
+        return PaintDarkest("0.5 g 0 0 100 100 re f /X Do",
+                            "/XObject << /X 10 0 R /Y 11 0 R >> /ExtGState << /G << /BM /Multiply >> >>",
+                            "10" + form + outer + ">> >> stream\n/Y Do\nendstream endobj\n11" + form +
+                                ">> >> stream\n/G gs 1 g 0 0 100 100 re f\nendstream endobj\n");
+    };
+    EXPECT_NEAR(paint(""), 0.5, 0.01);
+    EXPECT_NEAR(paint("/I true "), 1, 0.01);
+}
