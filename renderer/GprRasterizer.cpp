@@ -10,6 +10,7 @@
 
 #include "foundation/GGuards.h"
 #include "renderer/GprGeometry.h"
+#include "renderer/GprNesting.h"
 
 namespace {
 
@@ -314,8 +315,9 @@ void GprRasterizer::Fill(const GprPathStorage& path, const GMatrix& matrix, bool
     if (GRect edges; IsRectangle(path.GetVertices(), matrix, edges)) {
         return out.SetRectangle(GprIntersectEdges(edges, GprToRect(clip)));
     }
+    const std::vector<Vertex> turned = evenOdd ? GprTurnHoles(path.GetVertices()) : std::vector<Vertex>();
     const auto feed = [&](auto& sink) {
-        for (const Vertex& vertex : path.GetVertices()) {
+        for (const Vertex& vertex : turned.empty() ? path.GetVertices() : turned) {
             if (vertex.command != Vertex::Close) {
                 sink.Add(matrix.Transform(vertex.point), vertex.command == Vertex::MoveTo);
             }

@@ -55,6 +55,24 @@ TEST(GprRasterizer, FillsByBothRules) {
     EXPECT_EQ(AreaOf(mask), 40);
 }
 
+// All rectangles run the same way, and their edges meet in pixels.
+TEST(GprRasterizer, ThinFramesHaveTheirArea) {
+    const GRect outer{1.3, 1.3, 9.7, 4.7}, hole{1.4, 1.4, 9.6, 4.6}, island{1.5, 1.5, 9.5, 4.5};
+    const std::pair<std::vector<GRect>, double> cases[] = {
+        {{outer, hole}, 2.32},
+        {{hole, island, outer}, 26.32},
+        {{outer, {1.3, 1.4, 9.7, 4.7}}, 0.84},
+        {{outer, {9.8, 1.3, 10.8, 4.7}}, 31.96},
+    };
+    for (const auto& [rectangles, area] : cases) {
+        GPathData path;
+        for (const GRect& rectangle : rectangles) path.AppendRect(rectangle);
+        GprScanlines mask;
+        GprRasterizer().Fill(Stored(path), {}, true, kArea, mask);
+        EXPECT_NEAR(AreaOf(mask), area, 0.15);
+    }
+}
+
 // Pictures, fills and forms are usually clipped to their own outline, which must not thin them out.
 TEST(GprRasterizer, EdgesInCommonCountOnce) {
     const GRect shape{2.5, 1.25, 4.75, 3.5}, clip{2.5, 1.25, 3.5, 9};
