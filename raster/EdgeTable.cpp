@@ -10,7 +10,6 @@ namespace GraphicsTools {
 
 namespace {
 
-constexpr int32_t kShift = 12;
 constexpr int64_t kFraction = kFixedOne - 1;
 // Half a pixel, but a little less, so that an x right on a centre still counts as before it.
 constexpr int64_t kBias = 2047;
@@ -40,8 +39,8 @@ void EdgeTable::AddEdge(FixedPoint from, FixedPoint to) {
     if (top.y < top_) top = {CrossingAt(top_, wholeTop, wholeBottom), top_};
     if (isCut) bottom = {CrossingAt(bottom_, wholeTop, wholeBottom), bottom_};
 
-    const int32_t firstRow = static_cast<int32_t>(top.y >> kShift);
-    const int32_t lastRow = static_cast<int32_t>((bottom.y - 1) >> kShift);
+    const int32_t firstRow = static_cast<int32_t>(top.y >> kFixedShift);
+    const int32_t lastRow = static_cast<int32_t>((bottom.y - 1) >> kFixedShift);
     const bool lastIsFull = (bottom.y & kFraction) == 0;
     Edge edge{firstRow, 2 * (lastRow - firstRow) + lastIsFull, 0,         0, 0,
               0,        static_cast<int8_t>(down ? 1 : -1),    Kind::Flat};
@@ -75,8 +74,8 @@ void EdgeTable::AddCentreEdge(FixedPoint from, FixedPoint to) {
     const bool down = from.y < to.y;
     const FixedPoint top = down ? from : to, bottom = down ? to : from;
     // Rows whose centres lie between the ends.
-    const int64_t first = std::max((top.y + kBias) >> kShift, top_ >> kShift);
-    const int64_t end = std::min((bottom.y + kBias) >> kShift, bottom_ >> kShift);
+    const int64_t first = std::max((top.y + kBias) >> kFixedShift, top_ >> kFixedShift);
+    const int64_t end = std::min((bottom.y + kBias) >> kFixedShift, bottom_ >> kFixedShift);
     if (first >= end) return;
     const double slope = ToDouble(bottom.x - top.x) / ToDouble(bottom.y - top.y);
     const double toCentre = ToDouble(kFixedOne * first + kFixedOne / 2 - top.y);
@@ -133,8 +132,9 @@ void EdgeTable::AddTouchedSpans(std::vector<Edge>& active, bool evenOdd, std::ve
     int32_t winding = 0;
     bool isFirst = true;
     for (Edge& edge : active) {
-        const int32_t left = static_cast<int32_t>(edge.xa >> kShift);
-        const int32_t right = static_cast<int32_t>((edge.kind == Kind::Flat ? edge.xb : edge.xa + kFraction) >> kShift);
+        const int32_t left = static_cast<int32_t>(edge.xa >> kFixedShift);
+        const int32_t right =
+            static_cast<int32_t>((edge.kind == Kind::Flat ? edge.xb : edge.xa + kFraction) >> kFixedShift);
         if (isFirst || (winding == 0 && span.x1 < left)) {
             if (!isFirst) spans.push_back(span);
             span = {left, left};
@@ -181,7 +181,7 @@ void EdgeTable::AddInnerSpans(std::vector<Edge>& active, bool widen, std::vector
     };
     int32_t start = 0, winding = 0;
     for (Edge& edge : active) {
-        const int32_t x = static_cast<int32_t>(edge.xa >> kShift);
+        const int32_t x = static_cast<int32_t>(edge.xa >> kFixedShift);
         if (winding == 0) start = x;
         winding += edge.direction;
         if (winding == 0) add(start, x);

@@ -20,6 +20,8 @@ class EdgeTable {
   public:
     EdgeTable(int32_t topRow, int32_t bottomRow) : top_(kFixedOne * topRow), bottom_(kFixedOne * bottomRow) {}
 
+    size_t GetEdgeCount() const { return edges_.size(); }
+
     void AddEdge(FixedPoint from, FixedPoint to);
     RessPtr BuildRegion(bool evenOdd);
 

@@ -30,6 +30,10 @@ double DirectionTo(const Circle& from, const Circle& to, double distance) {
 
 }  // namespace
 
+bool IsFinite(Point point) {
+    return std::isfinite(point.x) && std::isfinite(point.y);
+}
+
 bool NearlyEqual(double a, double b) {
     const double difference = std::abs(a - b);
     if (!(difference <= kTolerance)) return false;

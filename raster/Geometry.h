@@ -13,6 +13,7 @@ using Point = GPoint;
 
 inline constexpr double kNoHit = std::numeric_limits<double>::max();
 
+bool IsFinite(Point point);
 // Within 1e-5, and for larger numbers within 1e-5 of their sum as well.
 bool NearlyEqual(double a, double b);
 // The length of (a, b) by three steps from the larger one.

@@ -13,10 +13,6 @@ namespace {
 // Nothing that far out can be told from its neighbours, and sums of such numbers still have all their digits.
 constexpr double kFarthest = 50'000'000;
 
-bool IsFinite(Point point) {
-    return std::isfinite(point.x) && std::isfinite(point.y);
-}
-
 bool SameRow(double a, double b) {
     return std::floor(a) == std::floor(b);
 }

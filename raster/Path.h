@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "raster/Geometry.h"
 #include "raster/RessImpl.h"
+#include "raster/StrokeStyle.h"
 
 namespace GraphicsTools {
 
@@ -13,6 +15,8 @@ namespace GraphicsTools {
 enum class ScanRule : int32_t {
     NonZero = 0,
     EvenOdd = 1,
+    NonZeroAlias = 2,
+    EvenOddAlias = 3,
     Stroke = 4,
     Centres = 5,
     CentresRepaired = 6,  // with pixels for what is too thin for centres
@@ -21,6 +25,7 @@ enum class ScanRule : int32_t {
 struct ScanOptions {
     ScanRule rule = ScanRule::NonZero;
     double tolerance = 1;  // by which curves may be off, in pixels; Centres always takes 1
+    std::shared_ptr<const StrokeStyle> strokeStyle = nullptr;  // Stroke fails without one
 };
 
 struct PathElement {
@@ -47,8 +52,8 @@ class Path {
     const std::vector<PathElement>& GetElements() const { return elements_; }
     const GRect& GetBox() const { return box_; }
 
-    // The pixels that the path covers, null when there are none. Only rows of the clip are looked at; pixels outside it
-    // may be in the region all the same. Throws Exception.
+    // The pixels that the path covers, null when there are none. The region is complete within the clip; pixels outside
+    // it may be in it or not. Throws Exception.
     RessPtr ToRegion(const RessBounds& clip, const ScanOptions& options) const;
 
     void Translate(double dx, double dy);

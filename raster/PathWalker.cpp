@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <utility>
 
 #include "raster/ScanConversion.h"
 
@@ -9,8 +11,34 @@ namespace {
 
 constexpr int32_t kMaxSplits = 32;  // halves the longest curve down to one step of the fixed point numbers
 
-FixedPoint ToFixed(Point p) {
-    return {Nearest(p.x * kFixedOne), Nearest(p.y * kFixedOne)};
+// Below this, rounding keeps the pieces of a curve from ever being flat.
+constexpr double kFinestTolerance = 0.01;
+
+double UsableTolerance(double tolerance) {
+    return tolerance > kFinestTolerance ? std::min(tolerance, Path::kRange) : kFinestTolerance;
+}
+
+// Whether both inner control points stand close to the chord: measured across its main direction, and beyond its ends.
+bool RunsAlongChord(const CubicBezier& curve, double tolerance) {
+    const bool isLevel = std::abs(curve.p3.x - curve.p0.x) > std::abs(curve.p3.y - curve.p0.y);
+    const auto u = isLevel ? &Point::x : &Point::y, v = isLevel ? &Point::y : &Point::x;
+    const double length = curve.p3.*u - curve.p0.*u, slope = length == 0 ? 0 : (curve.p3.*v - curve.p0.*v) / length;
+    const auto isClose = [&](Point p) {
+        const double along = p.*u - curve.p0.*u, across = p.*v - curve.p0.*v - along * slope;
+        return std::abs(across) < tolerance && std::abs(along - length / 2) < std::abs(length) / 2 + tolerance;
+    };
+    return isClose(curve.p1) && isClose(curve.p2);
+}
+
+void Subdivide(const CubicBezier& curve, double tolerance, double top, double bottom, PathCallbacks& callbacks,
+               int32_t depth) {
+    const auto [low, high] = std::minmax({curve.p0.y, curve.p1.y, curve.p2.y, curve.p3.y});
+    if (high < top || low > bottom || depth == kMaxSplits || RunsAlongChord(curve, tolerance)) {
+        return callbacks.Line(curve.p0, curve.p3);
+    }
+    CubicBezier halves[2];
+    curve.SplitHalf(halves[0], halves[1]);
+    for (const CubicBezier& half : halves) Subdivide(half, tolerance, top, bottom, callbacks, depth + 1);
 }
 
 // Splits a curve until each part runs along its chord. The curve is held as its start and the steps from one control
@@ -57,51 +85,79 @@ class CurveWalker {
     const FixedLineSink& line_;
 };
 
+class FixedWalker : public PathCallbacks {
+  public:
+    FixedWalker(bool closes, double tolerance, int32_t topRow, int32_t bottomRow, const FixedLineSink& line)
+        : closes_(closes),
+          top_(kFixedOne * topRow),
+          bottom_(kFixedOne * bottomRow),
+          line_(line),
+          curves_(Nearest(UsableTolerance(tolerance) * kFixedOne), line) {}
+
+    void Begin(Point start) override {
+        EndSubpath();
+        start_ = current_ = ToFixed(start);
+        isOpen_ = true;
+    }
+    void Line(Point, Point to) override {
+        const FixedPoint from = std::exchange(current_, ToFixed(to));
+        line_(from, current_);
+    }
+    void Curve(const CubicBezier& curve) override {
+        const FixedPoint p0 = current_, p1 = ToFixed(curve.p1), p2 = ToFixed(curve.p2), p3 = ToFixed(curve.p3);
+        current_ = p3;
+        const auto [low, high] = std::minmax({p0.y, p1.y, p2.y, p3.y});
+        if (high < top_ || low > bottom_) return;
+        curves_.Walk(p0, {p1.x - p0.x, p1.y - p0.y}, {p2.x - p1.x, p2.y - p1.y}, {p3.x - p2.x, p3.y - p2.y});
+    }
+    void Close(Point from, Point to) override {
+        Line(from, to);
+        isOpen_ = false;
+    }
+    void EndSubpath() {
+        if (isOpen_ && closes_) line_(current_, start_);
+    }
+
+  private:
+    const bool closes_;
+    const int64_t top_, bottom_;
+    const FixedLineSink& line_;
+    CurveWalker curves_;
+    FixedPoint start_{}, current_{};
+    bool isOpen_ = false;
+};
+
 }  // namespace
+
+void WalkPath(const Path& path, PathCallbacks& callbacks) {
+    const auto& elements = path.GetElements();
+    Point current;
+    bool isOpen = false;
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const PathElement::Kind kind = elements[i].kind;
+        if (kind != PathElement::MoveTo && !isOpen) callbacks.Begin(current);
+        isOpen = kind == PathElement::LineTo || kind == PathElement::Bezier;
+        if (kind == PathElement::LineTo) {
+            callbacks.Line(current, elements[i].GetPoint());
+        } else if (kind == PathElement::ClosePath) {
+            callbacks.Close(current, elements[i].GetPoint());
+        } else if (kind == PathElement::Bezier) {
+            callbacks.Curve({current, elements[i].GetPoint(), elements[i + 1].GetPoint(), elements[i + 2].GetPoint()});
+            i += 2;
+        }
+        current = elements[i].GetPoint();
+    }
+}
+
+void FlattenCurve(const CubicBezier& curve, double tolerance, double top, double bottom, PathCallbacks& callbacks) {
+    Subdivide(curve, UsableTolerance(tolerance), top, bottom, callbacks, 0);
+}
 
 void WalkPathFixed(const Path& path, bool closes, double tolerance, int32_t topRow, int32_t bottomRow,
                    const FixedLineSink& line) {
-    const int64_t top = kFixedOne * topRow, bottom = kFixedOne * bottomRow;
-    CurveWalker curves(std::max<int64_t>(1, Nearest(tolerance * kFixedOne)), line);
-    const auto& elements = path.GetElements();
-    FixedPoint current{}, start{};
-    bool open = false;
-    const auto begin = [&] {
-        if (!open) start = current;
-        open = true;
-    };
-    for (size_t i = 0; i < elements.size(); ++i) {
-        const FixedPoint point = ToFixed(elements[i].GetPoint());
-        switch (elements[i].kind) {
-            case PathElement::MoveTo:
-                if (open && closes) line(current, start);
-                open = false;
-                break;
-            case PathElement::LineTo:
-                begin();
-                line(current, point);
-                break;
-            case PathElement::Bezier: {
-                if (i + 2 >= elements.size()) return;
-                begin();
-                const FixedPoint p2 = ToFixed(elements[i + 1].GetPoint()), p3 = ToFixed(elements[i + 2].GetPoint());
-                const auto [low, high] = std::minmax({current.y, point.y, p2.y, p3.y});
-                if (high >= top && low <= bottom) {
-                    curves.Walk(current, {point.x - current.x, point.y - current.y}, {p2.x - point.x, p2.y - point.y},
-                                {p3.x - p2.x, p3.y - p2.y});
-                }
-                current = p3;
-                i += 2;
-                continue;
-            }
-            case PathElement::ClosePath:
-                line(current, point);
-                open = false;
-                break;
-        }
-        current = point;
-    }
-    if (open && closes) line(current, start);
+    FixedWalker walker(closes, tolerance, topRow, bottomRow, line);
+    WalkPath(path, walker);
+    walker.EndSubpath();
 }
 
 }  // namespace GraphicsTools

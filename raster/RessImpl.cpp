@@ -9,6 +9,14 @@ RessPtr MakeRectRegion(const RessBounds& rectangle) {
     return RessPtr(new Private::RessImpl_Rect(rectangle));
 }
 
+RessPtr MakeRegion(const RessBounds& rectangle) {
+    return rectangle.x0 < rectangle.x1 && rectangle.y0 < rectangle.y1 ? MakeRectRegion(rectangle) : nullptr;
+}
+
+RessPtr Unite(const RessPtr& a, const RessPtr& b) {
+    return !a ? b : !b ? a : a->Unite(*b);
+}
+
 namespace Private {
 
 bool RessImpl_Rect::IsEqual(const RessImpl& other) const {

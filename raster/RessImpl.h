@@ -120,5 +120,9 @@ class RessImpl_MRess : public RessImpl {
 }  // namespace Private
 
 RessPtr MakeRectRegion(const RessBounds& rectangle);
+// Null for a rectangle without pixels.
+RessPtr MakeRegion(const RessBounds& rectangle);
+// Either may be null.
+RessPtr Unite(const RessPtr& a, const RessPtr& b);
 
 }  // namespace GraphicsTools

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <new>
 
 #include "foundation/GGuards.h"
 #include "raster/EdgeTable.h"
 #include "raster/Function.h"
+#include "raster/StrokeConversion.h"
 
 namespace GraphicsTools {
 
@@ -15,12 +17,8 @@ namespace {
 // Shapes of so many rows are thick enough without a repair.
 constexpr double kTallShape = 40;
 
-RessPtr MakeRegion(const RessBounds& box) {
-    return box.x0 < box.x1 && box.y0 < box.y1 ? MakeRectRegion(box) : nullptr;
-}
-
 // The pixels that an interval touches. Far out, where the fixed point numbers end, the nearest ones do.
-void PixelBounds(double low, double high, int32_t& first, int32_t& end) {
+void TouchedPixels(double low, double high, int32_t& first, int32_t& end) {
     if (low > -262144 && high < 262144) {
         first = static_cast<int32_t>(Nearest(low * kFixedOne) >> 12);
         end = static_cast<int32_t>((Nearest(high * kFixedOne) + kFixedOne - 1) >> 12);
@@ -32,12 +30,7 @@ void PixelBounds(double low, double high, int32_t& first, int32_t& end) {
 
 RessPtr FillPath(const Path& path, bool evenOdd, const RessBounds& clip, double tolerance) {
     const GRect& box = path.GetBox();
-    if (path.IsPixelRectangle()) {
-        RessBounds pixels;
-        PixelBounds(box.x0, box.x1, pixels.x0, pixels.x1);
-        PixelBounds(box.y0, box.y1, pixels.y0, pixels.y1);
-        return MakeRegion(pixels);
-    }
+    if (path.IsPixelRectangle()) return MakeRegion(PixelBounds(box));
     if (box.y0 >= clip.y1 || box.y1 < clip.y0) return nullptr;
     EdgeTable edges(clip.y0, clip.y1);
     WalkPathFixed(path, true, tolerance, clip.y0, clip.y1,
@@ -109,26 +102,45 @@ RessPtr FillPathByCentresRepaired(const Path& path, double tolerance) {
     return RepairThinParts(region, segments);
 }
 
+[[noreturn]] void Fail() {
+    throw Exception("Scan-conversion of path failed");
+}
+
+RessPtr ConvertByRule(const Path& path, const RessBounds& clip, const ScanOptions& options) {
+    switch (options.rule) {
+        case ScanRule::NonZero:
+        case ScanRule::NonZeroAlias:
+            return FillPath(path, false, clip, options.tolerance);
+        case ScanRule::EvenOdd:
+        case ScanRule::EvenOddAlias:
+            return FillPath(path, true, clip, options.tolerance);
+        case ScanRule::Stroke:
+            if (!options.strokeStyle) Fail();
+            return StrokeToRegion(path, clip, *options.strokeStyle, options.tolerance);
+        case ScanRule::Centres:
+            return FillPathByCentres(path, clip);
+        case ScanRule::CentresRepaired:
+            return FillPathByCentresRepaired(path, options.tolerance);
+    }
+    Fail();
+}
+
 }  // namespace
 
+RessBounds PixelBounds(const GRect& box) {
+    RessBounds pixels;
+    TouchedPixels(box.x0, box.x1, pixels.x0, pixels.x1);
+    TouchedPixels(box.y0, box.y1, pixels.y0, pixels.y1);
+    return pixels;
+}
+
 RessPtr ScanConvertPath(const Path& path, const RessBounds& clip, const ScanOptions& options) {
-    const auto& elements = path.GetElements();
-    if (elements.empty()) return nullptr;
-    if (elements.front().kind == PathElement::MoveTo) {
-        switch (options.rule) {
-            case ScanRule::NonZero:
-                return FillPath(path, false, clip, options.tolerance);
-            case ScanRule::EvenOdd:
-                return FillPath(path, true, clip, options.tolerance);
-            case ScanRule::Centres:
-                return FillPathByCentres(path, clip);
-            case ScanRule::CentresRepaired:
-                return FillPathByCentresRepaired(path, options.tolerance);
-            case ScanRule::Stroke:
-                break;
-        }
+    if (!path.GetElements().empty() && path.GetElements().front().kind != PathElement::MoveTo) Fail();
+    try {
+        return ConvertByRule(path, clip, options);
+    } catch (const std::bad_alloc&) {
+        Fail();
     }
-    throw Exception("Scan-conversion of path failed");
 }
 
 }  // namespace GraphicsTools
