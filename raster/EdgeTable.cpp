@@ -170,21 +170,17 @@ bool EdgeTable::StepTouching(Edge& edge) {
 void EdgeTable::AddInnerSpans(std::vector<Edge>& active, bool widen, std::vector<RessSpan>& spans) {
     size_t kept = 0;
     const size_t before = spans.size();
-    const auto add = [&](int32_t x0, int32_t x1) {
-        if (x0 == x1 && widen) ++x1;
-        if (x0 >= x1) return;
-        if (spans.size() > before && spans.back().x1 >= x0) {
-            spans.back().x1 = std::max(spans.back().x1, x1);
-        } else {
-            spans.push_back({x0, x1});
-        }
-    };
     int32_t start = 0, winding = 0;
     for (Edge& edge : active) {
         const int32_t x = static_cast<int32_t>(edge.xa >> kFixedShift);
         if (winding == 0) start = x;
+        // A stretch that touches the last span carries it on, and so needs no pixel of its own.
+        if (winding == 0 && spans.size() > before && x <= spans.back().x1) {
+            start = spans.back().x0;
+            spans.pop_back();
+        }
         winding += edge.direction;
-        if (winding == 0) add(start, x);
+        if (winding == 0 && (start < x || widen)) spans.push_back({start, std::max(x, start + 1)});
         if (--edge.rows == 0) continue;
         edge.xa += edge.step;
         active[kept++] = edge;

@@ -26,7 +26,7 @@ class EdgeTable {
     RessPtr BuildRegion(bool evenOdd);
 
     void AddCentreEdge(FixedPoint from, FixedPoint to);
-    // With widen, a span without a width gets one pixel.
+    // With widen, a span without a width gets one pixel, unless it touches the span before it.
     RessPtr BuildCentreRegion(bool widen);
 
   private:

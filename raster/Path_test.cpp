@@ -83,8 +83,49 @@ TEST(Path, ThinShapesStayUnderTheTouchRule) {
         ASSERT_EQ(spans.size(), 1u);
         EXPECT_NEAR(spans[0].x0, 3.1 + (y - 1.5) * 6 / 28, 1);
     }
-    const Path bar = Polygon({{2, 3}, {4, 3}, {4, 12.6}, {20, 12.6}, {20, 13}, {4, 13}, {4, 30}, {2, 30}});
-    EXPECT_EQ(BoundsOf(bar.ToRegion(kClip, {ScanRule::CentresRepaired})).x1, 20);
+}
+
+using Spans = std::vector<RessSpan>;
+
+Spans RowOf(const RessPtr& region, int32_t y) {
+    Spans spans;
+    if (region) region->GetRowSpans(y, spans);
+    return spans;
+}
+
+TEST(Path, RepairWidensSliversThatStandAlone) {
+    const struct {
+        std::vector<std::pair<double, double>> stems;
+        Spans row;
+    } kCases[] = {
+        {{{3.1, 3.2}}, {{3, 4}}},
+        {{{3.1, 3.2}, {3.3, 3.4}}, {{3, 4}}},
+        {{{3.1, 3.2}, {5.1, 5.2}}, {{3, 4}, {5, 6}}},
+        {{{1, 3}, {3.1, 3.2}}, {{1, 3}}},
+        {{{3.1, 3.2}, {4.1, 7}, {5, 6}}, {{3, 7}}},
+    };
+    for (const auto& [stems, row] : kCases) {
+        Path path;
+        for (const auto& [left, right] : stems) {
+            path.MoveTo({left, 0});
+            for (const Point p : {Point{right, 0}, Point{right, 9}, Point{left, 9}}) path.LineTo(p);
+        }
+        EXPECT_EQ(RowOf(path.ToRegion(kClip, {ScanRule::CentresRepaired}), 4), row) << stems.back().first;
+    }
+}
+
+TEST(Path, RepairFindsBarsBetweenRowsOfSmallShapes) {
+    for (const double side : {1, -1}) {
+        for (const auto& [height, end] : {std::pair{30.0, 20}, {40.0, 4}}) {
+            // Mirrored, the outline turns the other way.
+            const auto at = [&](double x, double y) { return Point{x, side * y}; };
+            const Path shape = Polygon({at(2, 0), at(4, 0), at(4, 12.55), at(20, 12.55), at(20, 12.95), at(4, 12.95),
+                                        at(4, height), at(2, height)});
+            const RessPtr region = shape.ToRegion({0, -40, 40, 40}, {ScanRule::CentresRepaired});
+            EXPECT_EQ(RowOf(region, side > 0 ? 12 : -13), (Spans{{2, end}}));
+            EXPECT_EQ(region->GetArea(), 2 * height + end - 4);
+        }
+    }
 }
 
 TEST(Path, RectanglesAreRectangles) {

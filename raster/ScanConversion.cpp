@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <map>
 #include <new>
 
 #include "foundation/GGuards.h"
@@ -61,28 +61,46 @@ struct FixedSegment {
     }
 };
 
-// A flat part that lies between two rows of centres has an upper and a lower edge less than a pixel apart. Each column
-// of it gets the pixel in its middle.
-RessPtr RepairThinParts(RessPtr region, const std::vector<FixedSegment>& segments) {
-    for (const FixedSegment& lower : segments) {
-        if (lower.to.x >= lower.from.x) continue;
-        for (int64_t column = (lower.to.x + 2047) >> 12; column < (lower.from.x + 2047) >> 12; ++column) {
-            const int64_t centre = kFixedOne * column + kFixedOne / 2, y = lower.HeightAt(centre);
-            int64_t above = std::numeric_limits<int32_t>::min();
-            for (const FixedSegment& upper : segments) {
-                if (upper.from.x >= upper.to.x || centre < upper.from.x || centre >= upper.to.x) continue;
-                const int64_t height = upper.HeightAt(centre);
-                if (height <= y + kFixedOne / 2) above = std::max(above, height);
-            }
-            if (y - above > kFixedOne) continue;
-            const int32_t x = static_cast<int32_t>(column), row = static_cast<int32_t>((above + y) >> 13);
-            if (!region->Contains(x, row)) region = region->Unite(*MakeRectRegion({x, row, x + 1, row + 1}));
-        }
+// A flat part that lies between two rows of centres has an upper and a lower edge less than a pixel apart. This finds
+// the row in its middle, for all such parts in a column. Upper edges run to the right, lower ones to the left.
+std::vector<int32_t> FindThinParts(const std::vector<FixedSegment>& segments, int32_t column) {
+    const int64_t centre = kFixedOne * column + kFixedOne / 2;
+    std::vector<int64_t> uppers, lowers;
+    for (const FixedSegment& segment : segments) {
+        if (segment.from.x <= centre && centre < segment.to.x) uppers.push_back(segment.HeightAt(centre));
+        if (segment.to.x <= centre && centre < segment.from.x) lowers.push_back(segment.HeightAt(centre));
     }
-    return region;
+    std::sort(uppers.begin(), uppers.end());
+    std::vector<int32_t> rows;
+    for (const int64_t y : lowers) {
+        const auto below = std::upper_bound(uppers.begin(), uppers.end(), y + kFixedOne / 2);
+        if (below == uppers.begin() || y - below[-1] > kFixedOne) continue;
+        rows.push_back(static_cast<int32_t>((below[-1] + y) >> (kFixedShift + 1)));
+    }
+    return rows;
 }
 
-RessPtr FillPathByCentresRepaired(const Path& path, double tolerance) {
+RessPtr RepairThinParts(const std::vector<FixedSegment>& segments, int32_t firstColumn, int32_t endColumn) {
+    std::map<int32_t, std::vector<RessSpan>> rows;
+    for (int32_t x = firstColumn; x < endColumn; ++x) {
+        GWorkBudget::SpendPixels(static_cast<int64_t>(segments.size()));
+        for (const int32_t y : FindThinParts(segments, x)) {
+            std::vector<RessSpan>& spans = rows[y];
+            if (spans.empty() || spans.back().x1 < x) spans.push_back({x, x});
+            spans.back().x1 = x + 1;
+        }
+    }
+    RessPtr pixels;
+    for (auto& [y, spans] : rows) {
+        RegionBuilder row;
+        row.GetSpans() = std::move(spans);
+        row.FinishBand(y, y + 1);
+        pixels = Unite(pixels, row.Take());
+    }
+    return pixels;
+}
+
+RessPtr FillPathByCentresRepaired(const Path& path, const RessBounds& clip, double tolerance) {
     const GRect& box = path.GetBox();
     const int32_t top = GToInt32(std::floor(box.y0)) - 1, bottom = GToInt32(std::ceil(box.y1)) + 1;
     EdgeTable edges(top, bottom);
@@ -99,7 +117,8 @@ RessPtr FillPathByCentresRepaired(const Path& path, double tolerance) {
     if (area < 0) {
         for (FixedSegment& segment : segments) std::swap(segment.from, segment.to);
     }
-    return RepairThinParts(region, segments);
+    const RessBounds columns = PixelBounds(box);
+    return Unite(region, RepairThinParts(segments, std::max(columns.x0, clip.x0), std::min(columns.x1, clip.x1)));
 }
 
 [[noreturn]] void Fail() {
@@ -120,7 +139,7 @@ RessPtr ConvertByRule(const Path& path, const RessBounds& clip, const ScanOption
         case ScanRule::Centres:
             return FillPathByCentres(path, clip);
         case ScanRule::CentresRepaired:
-            return FillPathByCentresRepaired(path, options.tolerance);
+            return FillPathByCentresRepaired(path, clip, options.tolerance);
     }
     Fail();
 }
