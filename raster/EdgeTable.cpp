@@ -16,6 +16,9 @@ constexpr int64_t kBias = 2047;
 // Steeper than this, x can't be followed from row to row.
 constexpr double kMaxSlope = 500000;
 
+// The step from row to row is rounded. Over so many rows that adds up to half a pixel, and taller edges are divided.
+constexpr int64_t kMaxEdgeRows = 4096;
+
 double ToDouble(int64_t value) {
     return static_cast<double>(value);
 }
@@ -38,6 +41,12 @@ void EdgeTable::AddEdge(FixedPoint from, FixedPoint to) {
     const bool isCut = bottom.y > bottom_;
     if (top.y < top_) top = {CrossingAt(top_, wholeTop, wholeBottom), top_};
     if (isCut) bottom = {CrossingAt(bottom_, wholeTop, wholeBottom), bottom_};
+    if (bottom.y - top.y > kMaxEdgeRows * kFixedOne) {
+        const int64_t y = ((top.y + bottom.y) / 2) & ~kFraction;
+        const FixedPoint middle{CrossingAt(y, wholeTop, wholeBottom), y};
+        AddEdge(from, middle);
+        return AddEdge(middle, to);
+    }
 
     const int32_t firstRow = static_cast<int32_t>(top.y >> kFixedShift);
     const int32_t lastRow = static_cast<int32_t>((bottom.y - 1) >> kFixedShift);
@@ -78,10 +87,12 @@ void EdgeTable::AddCentreEdge(FixedPoint from, FixedPoint to) {
     const int64_t end = std::min((bottom.y + kBias) >> kFixedShift, bottom_ >> kFixedShift);
     if (first >= end) return;
     const double slope = ToDouble(bottom.x - top.x) / ToDouble(bottom.y - top.y);
-    const double toCentre = ToDouble(kFixedOne * first + kFixedOne / 2 - top.y);
-    const int64_t x = top.x + kBias + Nearest(slope * toCentre);
-    edges_.push_back({static_cast<int32_t>(first), static_cast<int32_t>(end - first), x, x, Nearest(kFixedOne * slope),
-                      0, static_cast<int8_t>(down ? 1 : -1), Kind::Steep});
+    for (int64_t row = first; row < end; row += kMaxEdgeRows) {
+        const double toCentre = ToDouble(kFixedOne * row + kFixedOne / 2 - top.y);
+        const int64_t x = top.x + kBias + Nearest(slope * toCentre);
+        edges_.push_back({static_cast<int32_t>(row), static_cast<int32_t>(std::min(end - row, kMaxEdgeRows)), x, x,
+                          Nearest(kFixedOne * slope), 0, static_cast<int8_t>(down ? 1 : -1), Kind::Steep});
+    }
 }
 
 template <class RowRule>

@@ -166,6 +166,16 @@ TEST(Path, ReachesFarBeyondTheRange) {
     EXPECT_FALSE(path.ToRegion(kClip, {}));
 }
 
+TEST(Path, TallEdgesDoNotDrift) {
+    const Path wedge = Polygon({{0, 0}, {12, 100'000}, {-9, 100'000}});
+    for (const ScanRule rule : {ScanRule::NonZero, ScanRule::NonZeroAlias, ScanRule::EvenOddAlias, ScanRule::Centres}) {
+        const Spans row = RowOf(wedge.ToRegion({-20, 0, 20, 100'000}, {rule}), 99'990);
+        ASSERT_EQ(row.size(), 1u);
+        EXPECT_NEAR(row[0].x0, -9, 1);
+        EXPECT_NEAR(row[0].x1, 12, 1);
+    }
+}
+
 TEST(Path, IsCutAtTheRange) {
     using Elements = std::vector<PathElement>;
     constexpr double kEdge = -Path::kRange;
