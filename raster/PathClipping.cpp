@@ -128,7 +128,8 @@ class SideClipper {
         if (!open_) return;
         open_ = false;
         if (isLine_) {
-            if (closes && startsInside_ && !left_) Emit(PathElement::ClosePath, start_);
+            if (!closes) return;
+            startsInside_ && !left_ ? Emit(PathElement::ClosePath, start_) : AddLine(start_);
             return;
         }
         if (!emitted_) return;
@@ -158,11 +159,14 @@ void Path::ClipToRange(bool isLine) {
         {{&Point::y, &Point::x, -kRange, true}, &GRect::y0},
         {{&Point::y, &Point::x, kRange, false}, &GRect::y1},
     };
+    if (!ExceedsRange()) return;
     for (const auto& [side, edge] : kSides) {
-        if (side.IsInside({box_.*edge, box_.*edge})) continue;
-        elements_ = SideClipper(side, isLine).Clip(elements_);
-        box_.*edge = side.limit;
+        if (!side.IsInside({box_.*edge, box_.*edge})) elements_ = SideClipper(side, isLine).Clip(elements_);
     }
+    // What is left may be a rectangle, which is then filled by its box.
+    const Point first = elements_.empty() ? Point{} : elements_.front().GetPoint();
+    box_ = {first.x, first.y, first.x, first.y};
+    for (const PathElement& element : elements_) Extend(element.GetPoint());
 }
 
 }  // namespace GraphicsTools

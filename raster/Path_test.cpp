@@ -191,6 +191,15 @@ TEST(Path, IsCutAtTheRange) {
     line.LineTo({10, 5});
     line.ClipToRange(true);
     EXPECT_EQ(line.GetElements(), (Elements{{PathElement::MoveTo, kEdge, 5}, {PathElement::LineTo, 10, 5}}));
+    // The side that closed a line stays.
+    Path triangle = Polygon({{0, 0}, {-600'000, 0}, {0, 100}});
+    triangle.ClipToRange(true);
+    EXPECT_EQ(triangle.GetElements().back(), (PathElement{PathElement::LineTo, 0, 0}));
+    // A subpath that is gone leaves nothing in the box.
+    Path square = Polygon({{1, 1}, {5, 1}, {5, 5}, {1, 5}});
+    square.MoveTo({-600'000, 0});
+    square.LineTo({-700'000, 30});
+    EXPECT_EQ(BoundsOf(square.ToRegion(kClip, {})), (RessBounds{1, 1, 5, 5}));
 
     Path curve;
     curve.MoveTo({0, 0});
