@@ -35,8 +35,11 @@ class Shading::ColourTable {
           width_(t1 - t0),
           components_(components),
           known_(kSteps + 1),
-          colours_((kSteps + 1) * components),
-          results_(static_cast<size_t>(functions_[0]->outputs)) {}
+          colours_((kSteps + 1) * components) {
+        for (const FunctionPtr& function : functions_) {
+            results_.resize(std::max(results_.size(), static_cast<size_t>(function->outputs)));
+        }
+    }
 
     float GetWidth() const { return static_cast<float>(std::abs(width_)); }
     const float* GetColour(float t) {

@@ -191,6 +191,18 @@ TEST(Shading, MagnifiedPatchesCostWhatIsSeen) {
     }
 }
 
+TEST(Shading, TakesTheFirstOutputOfEachFunction) {
+    auto wide = std::make_shared<FunctionType2>();
+    wide->domain = {0, 1}, wide->c0 = wide->c1 = {0.25, 1, 1, 1};
+    wide->Validate();
+    Shading shading({{0, 1}, {0, 1}}, GMatrix(), kClip, 1, 0);
+    shading.SetFunctions({Identity(), wide}, 0, 1);
+    shading.SetAxial({0, 0}, {60, 0}, 0, 1, false, false);
+    ColourValue colour;
+    shading.Resolve(colour, 0, 30, 31);
+    EXPECT_EQ(colour.colours, (std::vector<float>{0.5, 0.25}));
+}
+
 TEST(Shading, RefusesFunctionsThatDoNotFit) {
     Shading shading({{0, 1}, {0, 1}, {0, 1}}, GMatrix(), kClip, 1, 0);
     EXPECT_THROW(shading.SetFunctions({}, 0, 1), Exception);
