@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/GGuards.h"
 #include "foundation/GString.h"
 #include "raster/Geometry.h"
 
@@ -136,6 +137,7 @@ double FunctionType0::EvaluateCubic(size_t output) const {
     const size_t n = static_cast<size_t>(outputs);
     size_t points = 1;
     for (size_t i = 0; i < axes_.size(); ++i) points *= static_cast<size_t>(size[i]);
+    GWorkBudget::SpendPixels(static_cast<int64_t>(points));
     std::vector<double> grid(points);
     for (size_t i = 0; i < points; ++i) grid[i] = samples[i * n + output];
 

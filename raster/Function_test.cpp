@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "foundation/GGuards.h"
 #include "foundation/GString.h"
 #include "raster/FunctionType4.h"
 
@@ -66,6 +67,10 @@ TEST(FunctionType0, InterpolatesAGrid) {
         double out;
         f.Evaluate(in, &out);
         EXPECT_NEAR(out, 1.5 * 2.25, 1e-9);
+        // Splines go through the whole grid for every value.
+        if (order == 1) continue;
+        const GWorkBudget budget(24, 24, 24);
+        EXPECT_THROW(f.Evaluate(in, &out), GSimpleException);
     }
 }
 
