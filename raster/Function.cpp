@@ -224,7 +224,12 @@ void FunctionType3::Validate() {
         if ((part && part->inputs != 1) || outputsOf(part) != outputs || outputs < 1) {
             throw Exception("Inconsistent sub function array in type 3 function");
         }
+        if (const auto* stitched = dynamic_cast<const FunctionType3*>(part.get())) {
+            depth_ = std::max(depth_, stitched->depth_ + 1);
+        }
     }
+    // Parts that were read before can be piled up without any recursion; evaluating them can't.
+    if (depth_ > kMaxNestedFunctions) throw Exception("Inconsistent sub function array in type 3 function");
     if (!range.empty() && range.size() < 2 * static_cast<size_t>(outputs)) {
         throw Exception("Inconsistent type 3 function data");
     }

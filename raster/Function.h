@@ -111,6 +111,8 @@ class FunctionType3 : public Function {
 
   private:
     void DropEmptyEnds();
+
+    int32_t depth_ = 1;  // of stitched functions in one another
 };
 
 }  // namespace GraphicsTools

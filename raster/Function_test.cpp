@@ -125,6 +125,18 @@ TEST(FunctionType3, ChoosesIntervals) {
     EXPECT_EQ(FailureOf([&] { f.Validate(); }), "Invalid Bounds array in type 3 function");
 }
 
+TEST(FunctionType3, RefusesEndlessChains) {
+    FunctionPtr top = Constant(1);
+    const auto stitchOnce = [&] {
+        auto next = std::make_shared<FunctionType3>();
+        next->domain = next->encode = {0, 1}, next->functions = {top};
+        next->Validate();
+        top = next;
+    };
+    for (int32_t i = 0; i < kMaxNestedFunctions; ++i) stitchOnce();
+    EXPECT_THROW(stitchOnce(), Exception);
+}
+
 std::vector<double> RunProgram(const char* program, double x, int32_t outputs) {
     FunctionType4 f;
     f.SetProgram(program);
