@@ -78,6 +78,16 @@ TEST(CreateShading, RefusesWhatDoesNotFit) {
     }
 }
 
+TEST(FunctionFactory, LeavesEmptyIntervalsAtTheEndsUnread) {
+    EXPECT_EQ(
+        Paint("<< /ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 100 0] /Function << /FunctionType 3"
+              " /Domain [0 1] /Bounds [-0.000001 1.000001] /Encode [0 1 1 0 0 1] /Functions [7 0 R 6 0 R 7 0 R] >> >>",
+              {25},
+              "6 0 obj << /FunctionType 2 /Domain [0 1] /N 1 >> endobj\n"
+              "7 0 obj << /FunctionType 2 /Domain [0 1] /N 1 /C0 [0 0] >> endobj\n"),
+        "0.75");
+}
+
 TEST(FunctionFactory, ReadsFunctionsOnce) {
     GTestObject object(
         "<< /FunctionType 3 /Domain [0 1] /Bounds [0 0.5] /Encode [0 1 0 1 1 0]"

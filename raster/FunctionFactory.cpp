@@ -9,6 +9,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAValues.h"
 #include "raster/FunctionType4.h"
+#include "raster/Geometry.h"
 
 namespace PDFTools {
 
@@ -79,6 +80,22 @@ FunctionPtr ReadCalculatorFunction(const GAStream& stream) {
     return function;
 }
 
+enum class End { First, Last };
+
+// An interval without a width at an end of the domain. Its bound may have been rounded to just outside, and its
+// function need not be a good one. True when there was one.
+bool DropEmptyInterval(FunctionType3& function, End end) {
+    std::vector<double>& bounds = function.bounds;
+    std::vector<double>& encode = function.encode;
+    if (bounds.empty() || function.domain.size() < 2 || encode.size() < 2) return false;
+    const bool isFirst = end == End::First;
+    if (!NearlyEqual(isFirst ? bounds.front() : bounds.back(), function.domain[isFirst ? 0 : 1])) return false;
+    bounds.erase(isFirst ? bounds.begin() : bounds.end() - 1);
+    const auto pair = isFirst ? encode.begin() : encode.end() - 2;
+    encode.erase(pair, pair + 2);
+    return true;
+}
+
 }  // namespace
 
 FunctionPtr FunctionFactory::GetFunction(GOFunction* function) {
@@ -131,7 +148,9 @@ FunctionPtr FunctionFactory::ReadStitchingFunction(const GADict& dict) {
     function->bounds = ReadNumberArray(dict, "Bounds");
     function->encode = ReadNumberArray(dict, "Encode");
     const GAArray parts = dict.GetArray(GNameKey("Functions"));
-    for (int32_t i = 0; i < std::min(parts.GetCount(), kMaxFunctionParts); ++i) {
+    const int32_t first = DropEmptyInterval(*function, End::First);
+    const int32_t end = std::min(parts.GetCount(), kMaxFunctionParts) - DropEmptyInterval(*function, End::Last);
+    for (int32_t i = first; i < end; ++i) {
         GOFunction* part = GOObjectFactory::Get()->GetFunction(parts.Get(i));
         if (!part) throw Exception("Inconsistent sub function array in type 3 function");
         function->functions.push_back(GetFunction(part));
