@@ -175,7 +175,8 @@ RessPtr SetMesh(Shading& shading, const GAStream& stream, FunctionFactory& facto
         case 4:
             return shading.SetFreeFormMesh(reader.ReadVertices());
         case 5: {
-            const int32_t columns = dict.GetNumber(GNameKey("VerticesPerRow")).GetInt();
+            const GNameKey key("VerticesPerRow");
+            const int32_t columns = dict.Has(key) ? dict.GetNumber(key).GetInt() : 0;
             if (columns < 2) throw Exception("Invalid type mesh shading specification");
             return shading.SetLatticeMesh(reader.ReadVertices(), columns);
         }

@@ -70,7 +70,8 @@ TEST(CreateShading, RefusesWhatDoesNotFit) {
         " /Functions [7 0 R 7 0 R] >> endobj\n";
     for (const std::string& shading :
          {Mesh(4, kTriangles, "/ColorSpace /DeviceRGB /Decode [0 255 0 255 0 1]"),
-          Mesh(4, "", "/ColorSpace /DeviceGray"), Mesh(5, kTriangles, std::string(kGray) + " /VerticesPerRow 1"),
+          Mesh(4, "", "/ColorSpace /DeviceGray"), Mesh(5, kTriangles, kGray),
+          Mesh(5, kTriangles, std::string(kGray) + " /VerticesPerRow 1"),
           "<< /ShadingType 2 " + rgb + "/Function 6 0 R >>", "<< /ShadingType 2 " + rgb + "/Function /Identity >>",
           "<< /ShadingType 2 " + rgb + "/Function 7 0 R >>",
           "<< /ShadingType 3 " + rgb + "/Function [6 0 R 6 0 R 6 0 R] >>"}) {
