@@ -88,7 +88,9 @@ void* GAllocator::AllocateSmall(size_t index) {
         page->listed = false;
         pages_[index] = page->next;
     }
-    void* memory = ::operator new(Page::kSize - Page::kHeapHeader, std::align_val_t(Page::kSize));
+    // Operator new would round the size up, and leave a gap as large as a page behind each.
+    void* memory = nullptr;
+    while (posix_memalign(&memory, Page::kSize, Page::kSize - Page::kHeapHeader) != 0) GNewHandler();
     pages_[index] = new (memory) Page(index * kStep, pages_[index]);
     return pages_[index]->Take(index * kStep);
 }
@@ -149,7 +151,7 @@ int64_t GAllocator::ReleaseEmptyPages(size_t index) {
             continue;
         }
         *link = page->next;
-        ::operator delete(page, std::align_val_t(Page::kSize));
+        std::free(page);
         released += Page::kSize;
     }
     return released;
