@@ -20,10 +20,12 @@
 // - Memory once given counts as spent, which limits the pixels that are drawn. A refusal is taken as damage.
 // - Every step of a symbol dictionary is told by a message. Too many of them end the decoding.
 // - Text regions go on without a word. One that has more symbols than its data can name is not shown to the library.
+// What is slow in other ways, a large symbol painted a million times, can only be ended with the process.
 
 namespace {
 
 constexpr int32_t kInputBlock = 65536;
+constexpr uint32_t kUnknownLength = 0xffffffff;
 constexpr int64_t kMaxSymbolsPerByte = 16;
 constexpr int64_t kMaxMessagesPerByte = 64;
 
@@ -129,20 +131,27 @@ bool IsBottomless(SegmentReader reader, uint32_t length) {
     const bool refines = flags & 2;
     if (huffman) reader.Skip(2);
     if (refines && !(flags & 0x8000)) reader.Skip(4);
-    return reader.Read(4) > length * kMaxSymbolsPerByte;
+    return length == kUnknownLength || reader.Read(4) > length * kMaxSymbolsPerByte;
+}
+
+// A region may leave its length open. It then ends with two bytes that its coding never has, and a number of rows.
+int64_t FindLengthOfRegion(const GBuffer& data, SegmentReader reader) {
+    const int64_t start = reader.GetPosition();
+    reader.Skip(17);
+    const std::string_view end(reader.Read(1) & 1 ? "\0\0" : "\xff\xac", 2);
+    const size_t found = data.GetView().find(end, static_cast<size_t>(reader.GetPosition()));
+    return found == std::string_view::npos ? data.GetLength() : static_cast<int64_t>(found) + 6 - start;
 }
 
 // The length of the data up to the first segment that must not be decoded.
 int32_t FindEndOfGoodSegments(const GBuffer& data) {
-    constexpr uint32_t kUnknownLength = 0xffffffff;
     SegmentReader reader(data, 0);
     while (reader.GetPosition() < data.GetLength()) {
         const int64_t start = reader.GetPosition();
         const SegmentHeader header = ReadSegmentHeader(reader);
         const bool isText = header.type == 4 || header.type == 6 || header.type == 7;
         if (isText && IsBottomless(reader, header.length)) return static_cast<int32_t>(start);
-        if (header.length == kUnknownLength) break;
-        reader.Skip(header.length);
+        reader.Skip(header.length == kUnknownLength ? FindLengthOfRegion(data, reader) : header.length);
     }
     return data.GetLength();
 }

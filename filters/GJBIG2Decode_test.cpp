@@ -1,30 +1,10 @@
 #include "filters/GJBIG2Decode.h"
 
 #include "filters/GCCITTEncode.h"
+#include "filters/GTestJBIG2.h"
 #include "filters/GTestStreams.h"
 
 namespace {
-
-std::string Number(uint32_t value, int bytes = 4) {
-    std::string text;
-    for (int i = bytes - 1; i >= 0; i--) text += static_cast<char>(value >> (8 * i));
-    return text;
-}
-
-// Number, type, the segment referred to (0 for none), page 1, length, data.
-std::string Segment(uint32_t number, uint8_t type, uint8_t reference, const std::string& data) {
-    std::string text = Number(number) + Number(type, 1);
-    text += reference ? Number(0x20, 1) + Number(reference, 1) : Number(0, 1);
-    return text + Number(1, 1) + Number(static_cast<uint32_t>(data.size())) + data;
-}
-
-std::string PageInformation(uint32_t width, uint32_t height) {
-    return Segment(1, 48, 0, Number(width) + Number(height) + std::string(11, '\0'));
-}
-
-std::string Region(uint32_t width, uint32_t height) {
-    return Number(width) + Number(height) + std::string(9, '\0');
-}
 
 // The fax coding that JBIG2 shares, 1 for black.
 std::string Fax(int32_t columns, const std::string& rows) {
@@ -34,16 +14,18 @@ std::string Fax(int32_t columns, const std::string& rows) {
 
 TEST(GJBIG2Decode, DeliversThePageInverted) {
     const std::string rows = GBytesOfHex("F0C0 0140");
-    const std::string data = PageInformation(10, 2) + Segment(2, 38, 0, Region(10, 2) + "\x01" + Fax(10, rows));
+    const std::string data = GJBIG2Page(10, 2) + GJBIG2Segment(2, 38, 0, GJBIG2Region(10, 2) + "\x01" + Fax(10, rows));
     GExpectSteady(std::make_unique<GJBIG2Decode>(GStreamOf(data)), GBytesOfHex("0F3F FEBF"));
 }
 
 TEST(GJBIG2Decode, FindsSharedSegments) {
     // Two patterns of 8 by 2 pixels, side by side; the page shows the second, then the first.
-    const std::string patterns = Segment(0x10, 16, 0, "\x01\x08\x02" + Number(1) + Fax(16, GBytesOfHex("FFF0 000F")));
-    const std::string grid = Number(2) + Number(1) + Number(0) + Number(0) + Number(8 * 256, 2) + Number(0, 2);
+    const std::string patterns =
+        GJBIG2Segment(0x10, 16, 0, "\x01\x08\x02" + GBigEndianText(1) + Fax(16, GBytesOfHex("FFF0 000F")));
+    const std::string grid = GBigEndianText(2) + GBigEndianText(1) + GBigEndianText(0) + GBigEndianText(0) +
+                             GBigEndianText(8 * 256, 2) + GBigEndianText(0, 2);
     const std::string page =
-        PageInformation(16, 2) + Segment(0x11, 22, 0x10, Region(16, 2) + "\x01" + grid + Fax(2, "\x80"));
+        GJBIG2Page(16, 2) + GJBIG2Segment(0x11, 22, 0x10, GJBIG2Region(16, 2) + "\x01" + grid + Fax(2, "\x80"));
     EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(page), GStreamOf(patterns))),
               GBytesOfHex("0F00 F0FF"));
     EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(page))), GBytesOfHex("FFFF FFFF"));
@@ -51,13 +33,30 @@ TEST(GJBIG2Decode, FindsSharedSegments) {
 
 TEST(GJBIG2Decode, SurvivesDamage) {
     const std::string data =
-        PageInformation(10, 2) + Segment(2, 38, 0, Region(10, 2) + "\x01" + Fax(10, "\xf0\xc0\x01\x40"));
+        GJBIG2Page(10, 2) + GJBIG2Segment(2, 38, 0, GJBIG2Region(10, 2) + "\x01" + Fax(10, "\xf0\xc0\x01\x40"));
     for (size_t length = 0; length < data.size(); length++) {
         const std::string page = GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(data.substr(0, length))));
         EXPECT_TRUE(page.empty() || page.size() == 4) << length;
     }
-    EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(PageInformation(4000000000, 4000000000)))), "");
-    EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(PageInformation(200000, 200000)))), "");
+    EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(GJBIG2Page(4000000000, 4000000000)))), "");
+    EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(GJBIG2Page(200000, 200000)))), "");
+}
+
+// Behind FF AC the arithmetic decoder makes up bits for ever.
+TEST(GJBIG2Decode, EndsWhatNeedsNoData) {
+    const std::string rowsWithoutSymbols =
+        GJBIG2Segment(3, 0, 0, GBytesOfHex("0800 02FF 00000001 00000001 A098E761 FFAC"));
+    const std::string oneSymbol = GJBIG2Segment(3, 0, 0, GBytesOfHex("0001 00000001 00000001 5F80 80 0040"));
+    const std::string billionsOfThem =
+        oneSymbol + GJBIG2Segment(4, 6, 3, GJBIG2Region(8, 1) + GBytesOfHex("0000 FFFFFFFF B573 FFAC"));
+    const std::string region = GJBIG2Segment(2, 38, 0, GJBIG2Region(8, 1) + "\x01" + Fax(8, "\xf0"));
+    // Such a region ends with two zeros and its number of rows.
+    const std::string regionOfUnknownLength =
+        std::string(region).replace(7, 4, "\xff\xff\xff\xff") + GBytesOfHex("0000 00000001");
+    for (const std::string& segments :
+         {region + rowsWithoutSymbols, region + billionsOfThem, regionOfUnknownLength + billionsOfThem}) {
+        EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(GJBIG2Page(8, 1) + segments))), "\x0f");
+    }
 }
 
 }  // namespace
