@@ -13,6 +13,8 @@ constexpr int32_t kInputBlock = 102400;
 // The first room for output is a guess from the input, up to what most callers ask for at a time. Fonts and forms are
 // small and many, and their readers ask for everything.
 constexpr int32_t kUsualRatio = 3, kLeastFirstOutput = 1024, kMostFirstOutput = 131072;
+// The budget hears of the work in steps no larger than this.
+constexpr int32_t kMostOutput = 4 * 1024 * 1024;
 }  // namespace
 
 GFlateDecode::GFlateDecode(GStreamSource source) : source_(std::move(source)) {}
@@ -44,13 +46,13 @@ int32_t GFlateDecode::Read(GBuffer& out, int32_t max) {
     const int32_t guess = std::clamp(kUsualRatio * input_.GetLength(), kLeastFirstOutput, kMostFirstOutput);
     while (state_ == State::Running && out.GetLength() < max) {
         const int32_t length = out.GetLength();
-        int32_t room = std::min(max - length, std::max({length, guess, out.GetCapacity() - length}));
+        int32_t room = std::min({max - length, std::max({length, guess, out.GetCapacity() - length}), kMostOutput});
         uint8_t* target = GExtend(out, room);
         Inflate(target, room, length > 0);
         out.SetLength(out.GetLength() - room);
+        delivered_ += out.GetLength() - length;
+        GWorkBudget::SpendDecodedBytes(out.GetLength() - length);
     }
-    delivered_ += out.GetLength();
-    GWorkBudget::SpendDecodedBytes(out.GetLength());
     return out.IsEmpty() ? -1 : out.GetLength();
 }
 
