@@ -27,14 +27,23 @@ struct GDCTDecode::Decompressor : GJPEGErrors {
         input.skip_input_data = [](j_decompress_ptr record, long count) { Get(record).Skip(count); };
         jpeg.src = &input;
         progress.progress_monitor = [](j_common_ptr record) {
-            auto* decompress = reinterpret_cast<j_decompress_ptr>(record);
-            if (decompress->input_scan_number > kMaxJPEGScans) Get(decompress).Leave();
+            Get(reinterpret_cast<j_decompress_ptr>(record)).WatchScans();
         };
         jpeg.progress = &progress;
     }
     ~Decompressor() { jpeg_destroy_decompress(&jpeg); }
 
     static Decompressor& Get(j_decompress_ptr record) { return *static_cast<Decompressor*>(record->client_data); }
+
+    // Before the first row comes out, all scans go through the whole image, with or without data. This is called for
+    // each row of blocks.
+    void WatchScans() {
+        constexpr int64_t kBytesAsCostlyAsABlock = 16;
+        if (jpeg.output_scanline > 0) return;
+        if (jpeg.input_scan_number > kMaxJPEGScans) Leave();
+        const int64_t blocks = int64_t{jpeg.MCUs_per_row} * jpeg.blocks_in_MCU;
+        Guard([blocks] { GWorkBudget::SpendDecodedBytes(blocks * kBytesAsCostlyAsABlock); });
+    }
 
     void Fill() {
         static constexpr JOCTET kEndOfImage[] = {0xff, JPEG_EOI};
@@ -151,7 +160,7 @@ void GDCTDecode::Start() {
         started_ = true;
         return;
     }
-    if (state.GetCoefficientBytes() > kMaxJPEGCoefficientBytes) throw GSimpleException(kErrorJPEG);
+    if (state.GetCoefficientBytes() > kMaxImageMemory) throw GSimpleException(kErrorJPEG);
     state.Run([&] {
         state.jpeg.scale_num = 1;
         state.jpeg.scale_denom = static_cast<unsigned>(reduction_);

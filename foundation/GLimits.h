@@ -47,8 +47,8 @@ inline constexpr int32_t kMaxIndexedColors = 65536;
 // States beyond this many saved ones are counted but not kept.
 inline constexpr int32_t kMaxSavedStates = 1024;
 
-// Decoded data that is wanted in one piece: page content, fonts, profiles. The largest maps draw with some 200 MB.
-inline constexpr int32_t kMaxDataInMemory = 512 * 1024 * 1024;
+// Decoded data that is wanted in one piece: object streams, meshes, palettes. Half of what a whole run may take.
+inline constexpr int32_t kMaxDataInMemory = 256 * 1024 * 1024;
 
 // A CMap that names every Unicode character one by one has 1.1 million entries; published ones have up to 30,000. A
 // code may stand for 512 bytes of text, but nearly all stand for 2.
@@ -95,8 +95,10 @@ inline constexpr int32_t kMaxImageSide = 131071;
 // One row of samples: the widest image with 32 components of 16 bits takes half of this.
 inline constexpr int32_t kMaxRowBytes = 16 * 1024 * 1024;
 
-// An image in several scans is held as coefficients, two bytes a sample: this is a photo of 350 megapixels.
-inline constexpr int64_t kMaxJPEGCoefficientBytes = int64_t{1} << 30;
+// What a decoder may take that holds a whole image. A JPEG in several scans is held as coefficients, two bytes a
+// sample, unless an eighth of its size will do: this is a photo of 130 megapixels. JPEG 2000 takes six bytes for each
+// sample of the size that is wanted.
+inline constexpr int64_t kMaxImageMemory = 384 * 1024 * 1024;
 // At an eighth of its size an image is held as two bytes for each block: a photo of 1,400 megapixels.
 inline constexpr int64_t kMaxJPEGBlockMeans = 32 * 1024 * 1024;
 // Each scan goes through the whole image. The most that encoders write are about 20.
@@ -126,3 +128,7 @@ inline constexpr int64_t kMaxDecodedBytes = 1'500'000'000;
 inline constexpr int64_t kMaxPixels = 2'000'000'000;
 // Whatever these don't see ends after so many seconds of processor time.
 inline constexpr int32_t kMaxSeconds = 3;
+// What the other limits allow one by one may not add up to more. With the program's own pages it stays below 512 MB.
+inline constexpr int64_t kMaxMemory = 490 * 1024 * 1024;
+// Files of more than some 15 MB may have more to say, and get so much for each of their bytes.
+inline constexpr int64_t kMaxMemoryPerByte = 32;

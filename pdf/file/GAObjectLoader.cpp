@@ -98,13 +98,13 @@ GAObjectStream& GAObjectLoader::GetObjectStream(const GAObjectID& id) {
     if (found == _streams.end()) {
         DecodedStream decoded{id, nullptr};
         const GAObject object = _doc.GetNativeFactory().LoadObject(id);
+        std::erase_if(_streams,
+                      [](auto& other) { return other.stream && other.stream->GetSize() > kLargestKeptStream; });
         try {
             decoded.stream = std::make_unique<GAObjectStream>(object.ToStream());
         } catch (const GException&) {
             // Kept without its data, so that it isn't decoded for each of its members.
         }
-        std::erase_if(_streams,
-                      [](auto& other) { return other.stream && other.stream->GetSize() > kLargestKeptStream; });
         if (_streams.size() >= kMostDecodedStreams) _streams.pop_back();
         found = _streams.insert(_streams.begin(), std::move(decoded));
     }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "filters/GFilterOutput.h"
+#include "filters/GJPXCost.h"
 #include "filters/GJPXParser.h"
 #include "foundation/GBigEndian.h"
 #include "foundation/GException.h"
@@ -30,21 +31,27 @@ int32_t CountLevels(opj_codec_t* codec, uint32_t components) {
     return resolutions == 0 ? 0 : static_cast<int32_t>(resolutions) - 1;
 }
 
-// A header of a few bytes can claim any size.
-void CheckSize(const opj_image_t& picture, int32_t levels) {
-    int64_t samples = 0;
+// A header of a few bytes can claim any size. Takes what it asks for from the memory that is left for the image.
+void Reserve(int64_t bytes, int64_t& left) {
+    if (bytes > left) throw GSimpleException(kErrorInvalidData);
+    left -= bytes;
+    GWorkBudget::SpendDecodedBytes(bytes);
+}
+
+// Each sample is there as the decoder's number and as one or two bytes of ours.
+void ReserveSamples(const opj_image_t& picture, int32_t levels, int64_t& left) {
+    constexpr int64_t kSampleBytes = sizeof(OPJ_INT32) + 2;
+    if (picture.numcomps == 0) throw GSimpleException(kErrorInvalidData);
     for (uint32_t i = 0; i < picture.numcomps; ++i) {
         const opj_image_comp_t& component = picture.comps[i];
-        samples += (int64_t{component.w} >> levels) * (int64_t{component.h} >> levels);
+        Reserve(((int64_t{component.w} >> levels) + 1) * ((int64_t{component.h} >> levels) + 1) * kSampleBytes, left);
     }
-    if (picture.numcomps == 0 || samples * int64_t{sizeof(OPJ_INT32)} > 2 * int64_t{kMaxDataInMemory}) {
-        throw GSimpleException(kErrorInvalidData);
-    }
-    GWorkBudget::SpendDecodedBytes(samples);
 }
 
 // levels: the wish, and what came of it. Null when the decoder fails.
 GJPXPicture DecodePicture(GBuffer& codeStream, int32_t& levels) {
+    int64_t memoryLeft = std::max(kMaxImageMemory, codeStream.GetLength() * kMaxMemoryPerByte);
+    Reserve(GEstimateJPXRecordBytes(codeStream), memoryLeft);
     GJPXMemory memory(codeStream);
     const GJPXStream stream = memory.Open(true);
     const GJPXCodec codec(opj_create_decompress(OPJ_CODEC_J2K));
@@ -58,7 +65,7 @@ GJPXPicture DecodePicture(GBuffer& codeStream, int32_t& levels) {
     GJPXPicture picture(read);
     if (!hasHeader || !picture) return nullptr;
     levels = std::min(levels, CountLevels(codec.get(), picture->numcomps));
-    CheckSize(*picture, levels);
+    ReserveSamples(*picture, levels, memoryLeft);
     if (levels > 0 && (!opj_set_decoded_resolution_factor(codec.get(), static_cast<uint32_t>(levels)) ||
                        !opj_set_decode_area(codec.get(), picture.get(), 0, 0, 0, 0))) {
         return nullptr;
