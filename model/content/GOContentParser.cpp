@@ -308,6 +308,8 @@ void GOContentParser::EndPath(bool stroke, int32_t fillRule) {
 }
 
 GSharedObject<GOClipPath> GOContentParser::MakeClipPath(const GOPathBuilder::SubPaths& subPaths) {
+    // Beside its copies of the subpaths, a clip brings a group and a state, which every walk remembers: 700 bytes.
+    GWorkBudget::SpendContentObjects(static_cast<int64_t>(subPaths.size()) + 5);
     GSharedObject<GOClipPath> clip = new GOClipPath();
     const size_t count = GOCountWithoutTrailingMoves(subPaths);
     for (size_t i = 0; i < count; ++i) clip->AppendSubPath(std::make_unique<GOSubPath>(*subPaths[i]));

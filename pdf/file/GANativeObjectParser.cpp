@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int32_t kMaxHexStringLength = 65535;
+constexpr int64_t kTokensPaidAtOnce = 16384;
 
 [[noreturn]] void ThrowSyntaxError() {
     throw GASimpleException(1000110);
@@ -75,6 +76,8 @@ GASyntaxToken GANativeObjectParser::Next() {
 GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
     std::vector<Level> levels;
     for (int64_t count = 1;; ++count) {
+        // The values of a huge object are paid while they come, and for the memory that they take.
+        if (count % kTokensPaidAtOnce == 0) GWorkBudget::SpendContentObjects(kTokensPaidAtOnce);
         const GASyntaxToken token = Next();
         Value value;
         if (!levels.empty() && levels.back().EndsWith(token) && !levels.back().key) {
@@ -98,7 +101,7 @@ GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
             value = ParseSimple(token);
         }
         if (levels.empty()) {
-            GWorkBudget::SpendOperations(count);
+            GWorkBudget::SpendOperations(count % kTokensPaidAtOnce);
             return value;
         }
         levels.back().Add(std::move(value));

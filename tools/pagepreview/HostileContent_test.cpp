@@ -152,6 +152,7 @@ const HostileCase kContents[] = {
     {"AMillionChangedStates", 0, [] { return PageWith(Repeat("q 1 0 0 1 0 0.01 cm ", kMillion) + "0 0 9 9 re f"); }},
     {"AMillionMarks", 0, [] { return PageWith(Repeat("/a BMC ", kMillion) + "0 0 9 9 re f"); }},
     {"AMillionClips", 0, [] { return PageWith(Repeat("0 0 9 9 re W n ", kMillion) + "0 0 9 9 re f"); }},
+    {"AMillionClipsThatArePainted", 0, [] { return PageWith(Repeat("0 0 1 1 re W f ", kMillion)); }},
     {"DifferentClipsForManyPaths", 0,
      [] {
          std::string content;
