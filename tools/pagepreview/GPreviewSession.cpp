@@ -1,8 +1,13 @@
 #include "tools/pagepreview/GPreviewSession.h"
 
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/time.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
+#include <cstdio>
 #include <memory>
 #include <stdexcept>
 
@@ -73,6 +78,19 @@ void SetUpColor() {
     ConfigureColorStack(colors, true);
 }
 
+// A signal handler can't empty the buffer of the standard output, so no line may wait there.
+void GiveUpAfter(rlim_t milliseconds) {
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    std::signal(SIGPROF, [](int) {
+        constexpr std::string_view kLine = "    Exception: the document takes too long:\n";
+        [[maybe_unused]] const ssize_t written = write(STDOUT_FILENO, kLine.data(), kLine.size());
+        _exit(1);
+    });
+    const itimerval timer{
+        {}, {static_cast<time_t>(milliseconds / 1000), static_cast<suseconds_t>(milliseconds % 1000 * 1000)}};
+    setitimer(ITIMER_PROF, &timer, nullptr);
+}
+
 }  // namespace
 
 GPreviewSession::GPreviewSession() {
@@ -96,7 +114,22 @@ void GPreviewSession::End() try {
 void GPreviewSession::LimitTime() {
     std::signal(SIGXCPU, [](int) { GWorkBudget::Exhaust(); });
     rlimit limit{};
-    if (getrlimit(RLIMIT_CPU, &limit) != 0 || limit.rlim_cur != RLIM_INFINITY) return;
-    limit.rlim_cur = kMaxSeconds;
-    setrlimit(RLIMIT_CPU, &limit);
+    if (getrlimit(RLIMIT_CPU, &limit) != 0) return;
+    if (limit.rlim_cur == RLIM_INFINITY) {
+        limit.rlim_cur = kMaxSeconds;
+        setrlimit(RLIMIT_CPU, &limit);
+    }
+    GiveUpAfter(std::min<rlim_t>(limit.rlim_cur, INT32_MAX) * 1500);
+}
+
+void GPreviewSession::LimitMemory([[maybe_unused]] const GPathName& document) {
+#ifndef G_POOL_IS_MALLOC  // the sanitizers reserve terabytes
+    rlimit limit{};
+    if (getrlimit(RLIMIT_DATA, &limit) != 0 || limit.rlim_cur != RLIM_INFINITY) return;
+    struct stat file {};
+    if (!document.IsEmpty()) stat(document.GetSystemPath(), &file);
+    limit.rlim_cur =
+        static_cast<rlim_t>(std::max(kMaxMemory, std::min<int64_t>(file.st_size, INT32_MAX) * kMaxMemoryPerByte));
+    setrlimit(RLIMIT_DATA, &limit);
+#endif
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+class GPathName;
+
 // The library as the preview tool needs it: renderer, error reporter, fonts and colour settings. Starts with the
 // object, ends with End; a failure while ending is printed.
 class GPreviewSession {
@@ -8,6 +10,9 @@ class GPreviewSession {
     void End();
 
     // Ends the work of this thread's budget after so much processor time that no thumbnail is worth. Whoever starts the
-    // program may have set another limit.
+    // program may have set another limit. Decoders of other makers can't be told to stop: when half as much time again
+    // has passed, the process ends with a failure's line and exit code 1.
     static void LimitTime();
+    // Beyond what a thumbnail of this document is worth, allocations fail; unless there is a limit already.
+    static void LimitMemory(const GPathName& document);
 };

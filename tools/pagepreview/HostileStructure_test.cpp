@@ -66,6 +66,8 @@ const HostileCase kStructures[] = {
     {"LengthIsTheStreamItself", 0, [] { return ContentOf("<< /Length 4 0 R >> stream\n0 0 5 5 re f\nendstream"); }},
     {"NegativeLength", 0, [] { return ContentOf("<< /Length -99 >> stream\n0 0 5 5 re f\nendstream"); }},
     {"EndlessLength", 0, [] { return ContentOf("<< /Length 2147483647 >> stream\n0 0 5 5 re f\nendstream"); }},
+    {"AnObjectOfTenMillionArrays", 1,
+     [] { return Document(kPages + kPage + kContent, "/Pages 2 0 R /A [" + Repeat("[]", 10'000'000) + "]"); }},
     {"NestedArraysInAnObject", 1,
      [] { return Document(kPages + kPage + kContent, "/Pages 2 0 R /A " + Repeat("[", kMillion)); }},
     {"NestedDictionariesWithoutATable", 1,
@@ -148,3 +150,16 @@ TEST_P(HostileStructure, EndsSoon) {
     Check();
 }
 INSTANTIATE_TEST_SUITE_P(Structure, HostileStructure, testing::ValuesIn(kStructures), NameOfCase);
+
+// With time to spare, so that it is the memory that ends it.
+TEST_F(TestPreview, MemoryEndsBelow512MB) {
+    if (kIsInstrumented) GTEST_SKIP() << "the sanitizers can't live with a limit";
+    const std::string strings = DeflatedStream(Repeat("(" + std::string(10'000, 'a') + ")", 100));
+    const std::string page = "3 0 obj << /Type /Page /Contents [4 0 R " + Repeat("5 0 R ", 900) + "] >> endobj\n";
+    const std::string objects = "4 0 obj " + DeflatedStream("[") + " endobj\n5 0 obj " + strings + " endobj\n";
+    seconds_ = 30;
+    const Result result = Preview(Write("a.pdf", Document(kPages + page + objects)), At("out.jpg"));
+    EXPECT_LT(result.megabytes, 512);
+    EXPECT_EQ(result.code, 1);
+    EXPECT_EQ(result.output, "Processing a.pdf\n    Exception on page 0: Out of memory:\n");
+}

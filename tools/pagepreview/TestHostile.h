@@ -9,11 +9,12 @@
 #include "pdf/file/GTestPdf.h"
 #include "tools/pagepreview/TestPreview.h"
 
-// A document that was made to hurt, and the exit code that it must end with.
+// A document that was made to hurt, the exit code that it must end with, and words that tell what stopped it.
 struct HostileCase {
     const char* name;
     int code;
     std::function<std::string()> make;
+    const char* words = "";
 };
 inline void PrintTo(const HostileCase& hostile, std::ostream* out) {
     *out << hostile.name;
@@ -36,6 +37,7 @@ class HostileFiles : public TestPreview, public testing::WithParamInterface<Host
         const Result result = Preview(document, At("out.jpg"));
         std::printf("%6.2f s %5ld MB  %s\n", result.seconds, result.megabytes, GetParam().name);
         EXPECT_EQ(result.code, GetParam().code) << result.output.substr(0, 2000);
+        EXPECT_NE(result.output.find(GetParam().words), std::string::npos) << result.output.substr(0, 2000);
         if (!kIsInstrumented) {
             EXPECT_LT(result.seconds, 5);
             EXPECT_LT(result.megabytes, 512);

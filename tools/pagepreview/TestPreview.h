@@ -77,11 +77,14 @@ class TestPreview : public testing::Test {
         return Start({GProtectText(input), GProtectText(output)});
     }
 
+    // Of processor time, for the program's work; without a limit it chooses its own.
+    rlim_t seconds_ = kIsInstrumented ? 20 : RLIM_INFINITY;
+
   private:
     [[noreturn]] void RunProgram(const std::vector<std::string>& arguments, int output) const {
         alarm(kIsInstrumented ? 300 : 60);
-        const rlimit time{20, RLIM_INFINITY};
-        if (kIsInstrumented) setrlimit(RLIMIT_CPU, &time);
+        const rlimit time{seconds_, RLIM_INFINITY};
+        setrlimit(RLIMIT_CPU, &time);
         // A failure has the code 1, so the sanitizers need another.
         setenv("ASAN_OPTIONS", "exitcode=99", 0);
         setenv("UBSAN_OPTIONS", "exitcode=99:print_stacktrace=1", 0);

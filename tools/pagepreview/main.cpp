@@ -37,6 +37,7 @@ int Run(int argc, char** argv) {
     GPreviewSession::LimitTime();
     GPreviewJob job;
     const bool valid = ReadArguments(argc, argv, job);
+    GPreviewSession::LimitMemory(job.input);
     GPreviewSession session;
     const int code = valid && job.Run() ? 0 : 1;
     session.End();
