@@ -15,6 +15,12 @@ constexpr int32_t kInputBlock = 102400;
 constexpr int32_t kUsualRatio = 3, kLeastFirstOutput = 1024, kMostFirstOutput = 131072;
 // The budget hears of the work in steps no larger than this.
 constexpr int32_t kMostOutput = 4 * 1024 * 1024;
+
+// Callers go on behind damaged data, but must not where memory is lacking.
+[[noreturn]] void ThrowFailure(int result) {
+    if (result == Z_MEM_ERROR) throw GMemoryException();
+    throw GSimpleException(kErrorZLib);
+}
 }  // namespace
 
 GFlateDecode::GFlateDecode(GStreamSource source) : source_(std::move(source)) {}
@@ -62,7 +68,7 @@ void GFlateDecode::Start() {
         state_ = State::Ended;
         return;
     }
-    if (inflateInit(&zlib_) != Z_OK) throw GSimpleException(kErrorZLib);
+    if (const int result = inflateInit(&zlib_); result != Z_OK) ThrowFailure(result);
     // The checksum stands behind the data, which are delivered whatever it says.
     inflateValidate(&zlib_, 0);
     state_ = State::Running;
@@ -95,7 +101,7 @@ void GFlateDecode::Inflate(uint8_t* out, int32_t& room, bool hasOutput) {
             if (!isLineEnd && !hasOutput && zlib_.avail_out == whole) throw GSimpleException(kErrorZLib);
             End();
         } else if (result != Z_OK && (result != Z_BUF_ERROR || zlib_.avail_in > 0)) {
-            throw GSimpleException(kErrorZLib);
+            ThrowFailure(result);
         } else if (zlib_.avail_in == 0 && zlib_.avail_out > 0 && !Refill()) {
             End();
         }
