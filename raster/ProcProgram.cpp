@@ -399,11 +399,11 @@ void ProcProgram::RunStack(ProcOperator which) {
     if (which == Dup) return Push(ProcValue(Top()));
     if (which == Roll) return RollStack();
 
+    if (which == Index && depth_ == kStackSize) Fail(ProcError::StackOverflow);
     const int32_t k = Top().ToInteger();
     if (k < 0) Fail(ProcError::RangeCheck);
     const size_t count = static_cast<size_t>(k), below = depth_ - 1;
     if (which == Index) {
-        if (depth_ == kStackSize) Fail(ProcError::StackOverflow);
         if (count >= below) Fail(ProcError::StackUnderflow);
         Top() = stack_[below - 1 - count];
         return;
