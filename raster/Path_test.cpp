@@ -128,6 +128,12 @@ TEST(Path, RepairFindsBarsBetweenRowsOfSmallShapes) {
     }
 }
 
+TEST(Path, RepairLeavesOutOnlyRowsFarFromTheClip) {
+    const RessPtr region = Polygon({{0, -9}, {30, 500'000}, {9, -9}}).ToRegion(kClip, {ScanRule::CentresRepaired});
+    EXPECT_EQ(BoundsOf(region).y0, -9);
+    EXPECT_LT(BoundsOf(region).y1, 5000);
+}
+
 TEST(Path, RectanglesAreRectangles) {
     const Path inner = Polygon({{1.2, 1.2}, {4.8, 1.2}, {4.8, 4.8}, {1.2, 4.8}});
     EXPECT_EQ(BoundsOf(inner.ToRegion({0, 0, 1, 1}, {ScanRule::NonZero})), (RessBounds{1, 1, 5, 5}));

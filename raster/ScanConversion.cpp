@@ -16,6 +16,8 @@ namespace {
 
 // Shapes of so many rows are thick enough without a repair.
 constexpr double kTallShape = 40;
+// The repaired rule takes shapes whole, up to so many rows beyond the clip: one shape can have a million.
+constexpr double kRowsBeyondClip = 1024;
 
 // The pixels that an interval touches. Far out, where the fixed point numbers end, the nearest ones do.
 void TouchedPixels(double low, double high, int32_t& first, int32_t& end) {
@@ -102,7 +104,8 @@ RessPtr RepairThinParts(const std::vector<FixedSegment>& segments, int32_t first
 
 RessPtr FillPathByCentresRepaired(const Path& path, const RessBounds& clip, double tolerance) {
     const GRect& box = path.GetBox();
-    const int32_t top = GToInt32(std::floor(box.y0)) - 1, bottom = GToInt32(std::ceil(box.y1)) + 1;
+    const int32_t top = GToInt32(std::max(std::floor(box.y0) - 1, clip.y0 - kRowsBeyondClip));
+    const int32_t bottom = GToInt32(std::min(std::ceil(box.y1) + 1, clip.y1 + kRowsBeyondClip));
     EdgeTable edges(top, bottom);
     std::vector<FixedSegment> segments;
     double area = 0;

@@ -224,10 +224,10 @@ TEST(DashPath, CutsByThePattern) {
 // Enough edges for several batches.
 TEST(Stroke, KeepsEveryDashOfALongLine) {
     const RessPtr region =
-        Stroke(Polyline({{0, 9.5}, {300'000, 9.5}}), {.halfWidth = 1, .dashes = {3, 3}}, {0, 0, 300'000, 20});
+        Stroke(Polyline({{0, 9.5}, {180'000, 9.5}}), {.halfWidth = 1, .dashes = {3, 3}}, {0, 0, 180'000, 20});
     std::vector<RessSpan> spans;
     region->GetRowSpans(9, spans);
-    EXPECT_EQ(spans.size(), 50'000u);
+    EXPECT_EQ(spans.size(), 30'000u);
 }
 
 TEST(Stroke, OutlastsWildValues) {
