@@ -81,17 +81,31 @@ GBuffer EncodeJBIG2() {
            GBuffer("\0\0\0\0\0\0\0\0\0\1", 10) + fax;
 }
 
+GBuffer EncodeJPX(GJPXHeader header, const GBuffer& samples) {
+    header.width = header.height = kSide;
+    GJPXEncodeParams params;
+    params.lossy = 0;
+    return ReadAll(GANativeJPXEncodeStream(std::make_unique<GMemoryInStream>(samples), header, params));
+}
+
 GBuffer EncodeJPX(uint16_t components, uint8_t bits) {
     GJPXHeader header;
-    header.width = header.height = kSide;
     header.components = components;
     header.bitDepth = bits;
     header.SetColorSpecs(components == 3 ? 16 : 17, {});
-    GJPXEncodeParams params;
-    params.lossy = 0;
-    const int32_t white = (1 << bits) - 1;
-    return ReadAll(GANativeJPXEncodeStream(
-        std::make_unique<GMemoryInStream>(Pack(bits, components, 0, static_cast<uint32_t>(white))), header, params));
+    return EncodeJPX(header, Pack(bits, components, 0, (1u << bits) - 1));
+}
+
+// Black is 2 and white 0, with red between them.
+GBuffer EncodeJPXWithPalette() {
+    GJPXHeader header;
+    header.components = 1;
+    header.bitDepth = 8;
+    header.SetColorSpecs(16, {});
+    header.paletteEntries = header.paletteColumns = 3;
+    header.paletteData = GBuffer("\xff\xff\xff\xff\0\0\0\0\0", 9);
+    for (uint8_t i = 0; i < 3; ++i) header.componentMappings.Append({0, 1, i});
+    return EncodeJPX(header, Pack(8, 1, 2, 0));
 }
 
 // An image as object 10. The data are stored in hexadecimal digits, through which any other filter reads.
@@ -163,6 +177,10 @@ TEST_F(ImagePainting, LooksTheSameHoweverItIsStored) {
         {"grey JPEG said to be RGB",
          Image("/BitsPerComponent 8 /ColorSpace /DeviceRGB", EncodeJPEG(1, 0, 255), "/DCTDecode"), 4},
         {"JPEG 2000", Image("", EncodeJPX(3, 8), "/JPXDecode"), 12},
+        {"JPEG 2000 with a palette", Image("", EncodeJPXWithPalette(), "/JPXDecode")},
+        {"the same, said to be RGB", Image("/ColorSpace /DeviceRGB", EncodeJPXWithPalette(), "/JPXDecode")},
+        {"the same, with a palette of the PDF",
+         Image("/ColorSpace [/Indexed /DeviceGray 2 <FF8000>]", EncodeJPXWithPalette(), "/JPXDecode")},
         {"JPEG 2000, 4 bits", Image("/ColorSpace /DeviceGray", EncodeJPX(1, 4), "/JPXDecode"), 12},
     };
     for (const auto& one : cases) ExpectClose(PaintImage(one.objects), expected, one.tolerance, one.name);

@@ -91,6 +91,7 @@ void GOImageRows::AskCodec(int32_t reduction) {
         components_ = jpeg->GetInfo().components;
         bits_ = 8;
     } else if (auto* const jpx = dynamic_cast<GANativeJPXDecodeStream*>(stream_.get())) {
+        if (!space_ || space_->GetType() != GOColorSpaceType::Indexed) jpx->ApplyPalette();
         // Its small images are no means, so that there must be more left to average.
         jpx->SetReduction(reduction / 2);
         reduction_ = jpx->GetReduction();

@@ -136,12 +136,24 @@ void ConvertYCCToRGB(uint32_t* pixel, uint32_t highest) {
     pixel[2] = store(y + 1.772 * cb);
 }
 
-void PackSamples(const opj_image_t& picture, int32_t bits, bool isYCC, GBuffer& out) {
+// The index stands in the first component. A mapping tells which column of the palette a component has.
+void LookUpColor(const GJPXHeader& header, std::vector<uint32_t>& pixel) {
+    const int32_t entry = std::min<int32_t>(pixel[0], header.paletteEntries - 1) * header.paletteColumns;
+    for (int32_t i = 0; i < header.paletteColumns; ++i) {
+        const int32_t column = i < header.componentMappings.GetCount() ? header.componentMappings[i].paletteColumn : i;
+        pixel[i] = header.paletteData[entry + column % header.paletteColumns] & ((1u << header.bitDepth) - 1);
+    }
+}
+
+void PackSamples(const opj_image_t& picture, const GJPXHeader& header, bool appliesPalette, GBuffer& out) {
     const opj_image_comp_t& first = picture.comps[0];
+    const int32_t bits = header.bitDepth;
     std::vector<Plane> planes;
     for (uint32_t i = 0; i < picture.numcomps; ++i) planes.emplace_back(picture.comps[i], first, bits);
-    std::vector<uint32_t> pixel(planes.size());
-    const int32_t rowSize = GRowSize(first.w, picture.numcomps, bits);
+    if (appliesPalette && planes.size() != 1) throw GSimpleException(kErrorInvalidData);
+    std::vector<uint32_t> pixel(appliesPalette ? header.paletteColumns : planes.size());
+    const bool isYCC = pixel.size() >= 3 && IsYCC(header);
+    const int32_t rowSize = GRowSize(first.w, static_cast<int64_t>(pixel.size()), bits);
     for (uint32_t y = 0; y < first.h; ++y) {
         uint8_t* byte = GExtend(out, rowSize);
         uint32_t pending = 0;
@@ -150,6 +162,7 @@ void PackSamples(const opj_image_t& picture, int32_t bits, bool isYCC, GBuffer& 
         for (uint32_t x = 0; x < first.w; ++x) {
             std::transform(planes.begin(), planes.end(), pixel.begin(),
                            [x](const Plane& plane) { return plane.Get(x); });
+            if (appliesPalette) LookUpColor(header, pixel);
             if (isYCC) ConvertYCCToRGB(pixel.data(), (1u << bits) - 1);
             for (const uint32_t sample : pixel) {
                 pending = pending << bits | sample;
@@ -206,6 +219,14 @@ GANativeJPXDecodeStream::GANativeJPXDecodeStream(GStreamSource source) {
     }
 }
 
+void GANativeJPXDecodeStream::ApplyPalette() {
+    const int32_t bytes = header_->paletteEntries * header_->paletteColumns;
+    if (image_ || header_->components != 1 || header_->bitDepth > 8 || header_->paletteColumns > 4) return;
+    if (bytes == 0 || header_->paletteData.GetLength() < bytes) return;
+    header_->components = header_->paletteColumns;
+    appliesPalette_ = true;
+}
+
 void GANativeJPXDecodeStream::SetReduction(int32_t denominator) {
     if (!image_) levels_ = std::bit_width(static_cast<uint32_t>(std::max(denominator, 1))) - 1;
 }
@@ -225,11 +246,11 @@ int32_t GANativeJPXDecodeStream::GetDeliveredHeight() {
 const GANativeJPXDecodeStream::Image& GANativeJPXDecodeStream::Decode() {
     if (image_) return *image_;
     auto image = std::make_shared<Image>();
-    image->levels = levels_;
+    image->levels = appliesPalette_ ? 0 : levels_;
     const GJPXPicture picture = DecodeTolerantly(*codeStream_, image->levels);
     image->width = static_cast<int32_t>(picture->comps[0].w);
     image->height = static_cast<int32_t>(picture->comps[0].h);
-    PackSamples(*picture, header_->bitDepth, picture->numcomps >= 3 && IsYCC(*header_), image->samples);
+    PackSamples(*picture, *header_, appliesPalette_, image->samples);
     image_ = std::move(image);
     codeStream_.reset();
     return *image_;

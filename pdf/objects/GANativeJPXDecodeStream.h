@@ -25,6 +25,10 @@ class GANativeJPXDecodeStream : public GAJPXDecodeStream {
 
     const GSharedObject<GJPXHeader>& GetHeader() const override { return header_; }
 
+    // Where the file has a palette, delivers its colours in place of the indices, and the header counts their
+    // components. Such an image can't be reduced. Only before the first Read.
+    void ApplyPalette();
+
     // Decodes at 1/2, 1/4, ... of the size, as far as the image has been stored in that way, which saves nearly all of
     // the work. Only before the first Read.
     void SetReduction(int32_t denominator);
@@ -52,6 +56,7 @@ class GANativeJPXDecodeStream : public GAJPXDecodeStream {
     GSharedObject<GJPXHeader> header_;
     std::shared_ptr<GBuffer> codeStream_;  // until it is decoded
     std::shared_ptr<const Image> image_;
+    bool appliesPalette_ = false;
     int32_t levels_ = 0;  // how often the size is halved
     int64_t position_ = 0;
 };
