@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <limits>
 
 std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t size, const GprImageSource& source,
                                             int32_t from, int32_t to) {
@@ -54,9 +55,13 @@ bool GprImageAverager::Next() {
         case 3:
             MakeMeans<3>(addedWeight_);
             break;
+        case 4:
+            MakeMeans<4>(addedWeight_);
+            break;
         default:
             MakeMeans<0>(addedWeight_);
     }
+    if (source_.hasAlpha && sampleCount_ > 1) DivideByAlpha();
     return true;
 }
 
@@ -71,12 +76,31 @@ void GprImageAverager::AddRows(const GprImageSpan& span) {
                 CountBits(row + begin_ / 8, weight);
                 break;
             case GprImageSource::Form::Bytes:
-                Add(row + begin_, weight);
+                AddRow(row + begin_, weight);
                 break;
             case GprImageSource::Form::Words:
-                Add(reinterpret_cast<const uint16_t*>(row) + begin_, weight);
+                AddRow(reinterpret_cast<const uint16_t*>(row) + begin_, weight);
                 break;
         }
+    }
+}
+
+template <class Sample>
+void GprImageAverager::AddRow(const Sample* samples, float weight) {
+    if (!source_.hasAlpha) return Add(samples, weight);
+    sampleCount_ == 4 ? AddByAlpha<4>(samples, weight) : AddByAlpha<0>(samples, weight);
+}
+
+template <size_t kCount, class Sample>
+void GprImageAverager::AddByAlpha(const Sample* __restrict samples, float weight) {
+    constexpr float kHighest = std::numeric_limits<Sample>::max();
+    const size_t count = kCount ? kCount : sampleCount_;
+    weight /= kHighest;
+    float* __restrict sums = sums_.data();
+    for (const float* const end = sums + sums_.size(); sums != end; sums += count, samples += count) {
+        const float share = weight * samples[count - 1];
+#pragma GCC unroll 4
+        for (size_t i = 0; i < count; ++i) sums[i] += share * (i + 1 < count ? samples[i] : kHighest);
     }
 }
 
@@ -137,7 +161,7 @@ void GprImageAverager::MakeMeans(double weight) {
         const float* const first = sums_.data() + (static_cast<size_t>(span.first) * step - begin_);
         const float* const last = first + static_cast<size_t>(span.last - span.first) * step;
         const float lastWeight = first == last ? 0 : span.lastWeight;
-#pragma GCC unroll 3
+#pragma GCC unroll 4
         for (size_t i = 0; i < components; ++i) {
             // All components follow from one bit.
             const size_t sample = step == 1 ? 0 : i;
@@ -145,6 +169,18 @@ void GprImageAverager::MakeMeans(double weight) {
             for (const float* pixel = first + step; pixel < last; pixel += step) sum += pixel[sample];
             sum += last[sample] * lastWeight;
             *out++ = ranges[i].first + std::min(sum * scale, 1.0) * (ranges[i].second - ranges[i].first);
+        }
+    }
+}
+
+void GprImageAverager::DivideByAlpha() {
+    const size_t colors = sampleCount_ - 1;
+    for (double* pixel = means_.data(); pixel != means_.data() + means_.size(); pixel += sampleCount_) {
+        const double alpha = pixel[colors];
+        if (alpha == 0 || alpha == 1) continue;
+        for (size_t i = 0; i < colors; ++i) {
+            const double low = source_.ranges[i].first;
+            pixel[i] = low + (pixel[i] - low) / alpha;
         }
     }
 }

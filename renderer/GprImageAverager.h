@@ -26,6 +26,7 @@ std::vector<GprImageSpan> GprMakeImageSpans(double origin, double step, int32_t 
 // and then the columns of the sums are added up, so that a large image costs one addition for each sample. Rows of
 // single bits are counted first, eight places in one addition, and added up then. Reading ends with the last row that
 // is needed.
+// Where pixels have an alpha, a colour counts as much as it shows.
 class GprImageAverager {
   public:
     GprImageAverager(GprImageSource& source, std::vector<GprImageSpan> columns, std::vector<GprImageSpan> rows);
@@ -42,11 +43,16 @@ class GprImageAverager {
     void AddRows(const GprImageSpan& span);
     template <class Sample>
     void Add(const Sample* samples, float weight);
+    template <class Sample>
+    void AddRow(const Sample* samples, float weight);
+    template <size_t kCount, class Sample>
+    void AddByAlpha(const Sample* samples, float weight);
     void CountBits(const uint8_t* row, float weight);
     void AddCounts();
     // kCount is the number of components, or 0 for any.
     template <size_t kCount>
     void MakeMeans(double weight);
+    void DivideByAlpha();
 
     GprImageSource& source_;
     std::vector<GprImageSpan> columns_, rows_;

@@ -100,7 +100,7 @@ GprMask GprObjectBlender::GetImageMask(const GOElement& image) {
 // Null for an image that can't be read: the page goes on without it.
 std::unique_ptr<GprRaster> GprObjectBlender::SampleImage(const GOImageInterface& image, const GprPixelRect& area,
                                                          const GArray<int32_t>& colorKey) try {
-    return GprImageSampler(image, image.GetMatrix() * GetContextMatrix(), colorKey, context_, tools_).Sample(area);
+    return GprImageSampler(image, image.GetMatrix() * GetContextMatrix(), {colorKey}, context_, tools_).Sample(area);
 } catch (const GException&) {
     GODefaultExHandler().HandleCurrent();
     return nullptr;
@@ -139,22 +139,30 @@ std::unique_ptr<GprRaster> GprObjectBlender::GetImageRaster(GOImage& image, cons
 }
 
 // What a mask hides has any colour, black more often than not. Where many pixels of the image meet on one of the
-// device, that colour must not get into the mean, so the mask is applied to a finer raster, a strip at a time.
+// device, that colour must not get into the mean, so a mask of another size is applied to a finer raster, a strip at a
+// time.
 std::unique_ptr<GprRaster> GprObjectBlender::SampleMaskedImage(GOImage& image, const GprPixelRect& area,
                                                                const GArray<int32_t>& colorKey) {
     const GMatrix matrix = GetDeviceMatrix(image);
+    GprImageSampler colors(image, matrix, {colorKey, true}, context_, tools_);
+    if (colors.HasJoinedMask()) {
+        auto raster = colors.Sample(area);
+        if (image.GetSoftMask() && !image.GetAlphaIsShape()) {
+            std::swap_ranges(raster->Shape(), raster->Shape() + raster->GetPixelCount(), raster->Opacity());
+        }
+        return raster;
+    }
     const int32_t finer = ChooseFineness(image, matrix);
-    GprImageSampler colors(image, matrix, colorKey, context_, tools_, finer);
-    const auto stencil = OpenMask(image.GetMask(), matrix, finer);
-    const auto opacities = OpenMask(image.GetSoftMask(), matrix, finer);
+    const auto stencil = OpenMask(image.GetMask(), matrix);
+    const auto opacities = OpenMask(image.GetSoftMask(), matrix);
     const std::vector<double> matte = opacities ? GetMatte(image) : std::vector<double>();
     auto raster = std::make_unique<GprRaster>(area, colors.GetColorContext());
-    for (const GprPixelRect& strip : colors.CutIntoStrips(area)) {
-        const auto fine = colors.Sample(strip);
+    for (const GprPixelRect& strip : colors.CutIntoStrips(area, finer)) {
+        const auto fine = colors.Sample(strip, finer);
         const std::vector<double> painted(fine->Opacity(), fine->Opacity() + fine->GetPixelCount());
-        if (stencil) fine->ApplyStencil(*stencil->Sample(strip));
+        if (stencil) fine->ApplyStencil(*stencil->Sample(strip, finer));
         if (opacities) {
-            fine->ApplySoftMaskImage(*opacities->Sample(strip), image.GetAlphaIsShape(),
+            fine->ApplySoftMaskImage(*opacities->Sample(strip, finer), image.GetAlphaIsShape(),
                                      matte.empty() ? nullptr : &matte);
         }
         ShrinkMasked(*fine, painted, finer, strip, *raster);
@@ -163,10 +171,9 @@ std::unique_ptr<GprRaster> GprObjectBlender::SampleMaskedImage(GOImage& image, c
 }
 
 // Masks have the image's place but not its size. One that can't be read is none.
-std::unique_ptr<GprImageSampler> GprObjectBlender::OpenMask(GOImageResource* mask, const GMatrix& matrix,
-                                                            int32_t finer) try {
+std::unique_ptr<GprImageSampler> GprObjectBlender::OpenMask(GOImageResource* mask, const GMatrix& matrix) try {
     if (!mask) return nullptr;
-    return std::make_unique<GprImageSampler>(GOImage(mask), matrix, GArray<int32_t>(), context_, tools_, finer);
+    return std::make_unique<GprImageSampler>(GOImage(mask), matrix, GprImageMasking(), context_, tools_);
 } catch (const GException&) {
     GODefaultExHandler().HandleCurrent();
     return nullptr;

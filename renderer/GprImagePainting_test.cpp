@@ -169,6 +169,8 @@ TEST_F(ImagePainting, LooksTheSameHoweverItIsStored) {
         {"explicit mask", Image("/BitsPerComponent 8 /ColorSpace /DeviceGray /Mask 11 0 R", Pack(8, 1, 0, 0)) +
                               Image("/ImageMask true", Pack(1, 1, 0, 1), "", 11)},
         {"soft mask", Image(mask + "/SMask 11 0 R", Pack(8, 1, 0, 0)) + Image(mask, Pack(8, 1, 255, 0), "", 11)},
+        {"soft mask with a matte",
+         Image(mask + "/SMask 11 0 R", Pack(8, 1, 0, 255)) + Image(mask + "/Matte [1]", Pack(8, 1, 255, 0), "", 11)},
         {"fax", Image("/BitsPerComponent 1 /ColorSpace /DeviceGray /DecodeParms [null << /K -1 /Columns 20 >>]",
                       EncodeFax(), "/CCITTFaxDecode")},
         {"JBIG2", Image("/BitsPerComponent 1 /ColorSpace /DeviceGray", EncodeJBIG2(), "/JBIG2Decode")},
@@ -201,8 +203,23 @@ TEST_F(ImagePainting, LooksTheSameEveryTime) {
 // White everywhere that shows, over black that doesn't: on white paper nothing can be seen of it.
 TEST_F(ImagePainting, HiddenColorsStayHidden) {
     const std::string grey = "/BitsPerComponent 8 /ColorSpace /DeviceGray ";
-    const std::string picture = Image(grey + "/SMask 11 0 R", Pack(8, 1, 0, 255));
-    std::vector<int> shown = PaintImage(picture + Image(grey, Pack(8, 1, 0, 255), "", 11), 2);
+    const GBuffer picture = Pack(8, 1, 0, 255);
+    const std::string cases[] = {
+        Image(grey + "/SMask 11 0 R", picture) + Image(grey, picture, "", 11),
+        Image(grey + "/Mask 11 0 R", picture) + Image("/ImageMask true", Pack(1, 1, 1, 0), "", 11),
+        Image(grey + "/Mask [0 0]", picture),
+        Image("/BitsPerComponent 1 /ColorSpace /DeviceGray /Mask [0 0]", Pack(1, 1, 0, 1)),
+        Image("/BitsPerComponent 16 /ColorSpace /DeviceRGB /Mask [0 0 0 0 0 0]", Pack(16, 3, 0, 65535)),
+    };
+    for (const std::string& objects : cases) {
+        const std::string content = "q 100 0 0 100 0 0 cm /I Do /I Do Q 70 20 -15 60 20 5 cm /I Do";
+        EXPECT_EQ(Paint(content, objects, 3, 3), std::vector<int>(9, 255)) << &objects - cases;
+    }
+    // A mask of another depth than bytes or bits is sampled by itself.
+    std::vector<int> shown =
+        PaintImage(Image(grey + "/SMask 11 0 R", picture) +
+                       Image("/BitsPerComponent 16 /ColorSpace /DeviceGray", Pack(16, 1, 0, 65535), "", 11),
+                   2);
     shown.pop_back();  // a pattern too fine to be told apart
     EXPECT_EQ(shown, std::vector<int>(3, 255));
 }
@@ -250,7 +267,7 @@ TEST_F(ImagePainting, LiesWhereItsMatrixPutsIt) {
     const std::string objects = Image("/BitsPerComponent 1 /ColorSpace /DeviceGray", Pack(1, 1, 0, 1));
     const std::string bytes = Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", Pack(8, 1, 0, 255));
     const std::string masked = Image("/BitsPerComponent 8 /ColorSpace /DeviceGray /SMask 11 0 R", Pack(8, 1, 0, 0)) +
-                               Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", Pack(8, 1, 255, 0), "", 11);
+                               Image("/BitsPerComponent 16 /ColorSpace /DeviceGray", Pack(16, 1, 65535, 0), "", 11);
     const GMatrix matrices[] = {
         {83, 0, 0, 61, 7, 12},        {-83, 0, 0, 61, 92, 12},        {83, 0, 0, -61, 7, 90},
         {0, 83, 61, 0, 7, 12},        {0, -83, 61, 0, 7, 92},         {0, 83, -61, 0, 90, 12},

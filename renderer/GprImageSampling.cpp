@@ -49,11 +49,13 @@ class Accumulator {
     void Add(int32_t x, int32_t y, const double* pixel, double weight) {
         const size_t i = raster_.IndexOf(x, y);
         double* const samples = raster_.Samples() + i * raster_.GetChannelCount();
-        double& sum = raster_.Opacity()[i];
+        const double shown = hasAlpha_ ? pixel[colors_] * weight : weight;
+        raster_.Opacity()[i] += weight;
+        if (shown == 0) return;
+        double& sum = raster_.Shape()[i];
         if (sum == 0) std::fill_n(samples, colors_, 0.0);
-        for (size_t j = 0; j < colors_; ++j) samples[j] += pixel[j] * weight;
-        raster_.Shape()[i] += (hasAlpha_ ? pixel[colors_] : 1) * weight;
-        sum += weight;
+        for (size_t j = 0; j < colors_; ++j) samples[j] += pixel[j] * shown;
+        sum += shown;
     }
 
     // The only colour that a pixel gets.
@@ -67,11 +69,11 @@ class Accumulator {
 
     void Finish() {
         for (size_t i = 0; i < raster_.GetPixelCount(); ++i) {
-            double& sum = raster_.Opacity()[i];
-            if (sum == 0 || sum == 1) continue;
+            double &shown = raster_.Shape()[i], &sum = raster_.Opacity()[i];
+            if (sum == 0) continue;
             double* const samples = raster_.Samples() + i * raster_.GetChannelCount();
-            for (size_t j = 0; j < colors_; ++j) samples[j] /= sum;
-            raster_.Shape()[i] /= sum;
+            for (size_t j = 0; j < colors_ && shown != 0; ++j) samples[j] /= shown;
+            shown /= sum;
             sum = 1;
         }
     }
@@ -227,11 +229,10 @@ void LimitToSpace(const GprImageSource& source, GprRaster& raster) {
 
 }  // namespace
 
-GprImageSampler::GprImageSampler(const GOImageInterface& image, const GMatrix& matrix, const GArray<int32_t>& colorKey,
-                                 const GprColorContext& context, GprPaintTools& tools, int32_t finer)
-    : finer_(finer),
-      matrix_(matrix * GMatrix{1.0 * finer, 0, 0, 1.0 * finer, 0, 0}),
-      source_(tools.images.Open(image, matrix_, colorKey, finer)),
+GprImageSampler::GprImageSampler(const GOImageInterface& image, const GMatrix& matrix, const GprImageMasking& masking,
+                                 const GprColorContext& context, GprPaintTools& tools)
+    : matrix_(matrix),
+      source_(tools.images.Open(image, matrix, masking)),
       context_(context.Plain()),
       rasterizer_(tools.rasterizer) {
     context_.isOutputSpace = false;
@@ -241,19 +242,23 @@ GprImageSampler::GprImageSampler(const GOImageInterface& image, const GMatrix& m
 
 GprImageSampler::~GprImageSampler() = default;
 
-std::unique_ptr<GprRaster> GprImageSampler::Sample(const GprPixelRect& area) {
-    const GprPixelRect fine{area.x0 * finer_, area.y0 * finer_, area.x1 * finer_, area.y1 * finer_};
+bool GprImageSampler::HasJoinedMask() const {
+    return source_->hasMask;
+}
+
+std::unique_ptr<GprRaster> GprImageSampler::Sample(const GprPixelRect& area, int32_t finer) {
+    const GprPixelRect fine{area.x0 * finer, area.y0 * finer, area.x1 * finer, area.y1 * finer};
     auto raster = std::make_unique<GprRaster>(fine, context_);
-    Sampler(*source_, *raster, rasterizer_).Sample(matrix_);
+    Sampler(*source_, *raster, rasterizer_).Sample(GetMatrix(finer));
     LimitToSpace(*source_, *raster);
     return raster;
 }
 
-std::vector<GprPixelRect> GprImageSampler::CutIntoStrips(const GprPixelRect& area) const {
-    const Stance stance = GetStance(matrix_);
+std::vector<GprPixelRect> GprImageSampler::CutIntoStrips(const GprPixelRect& area, int32_t finer) const {
+    const Stance stance = GetStance(GetMatrix(finer));
     if (stance == Stance::Askew || area.IsEmpty()) return {area};
     const bool turned = stance == Stance::Turned;
-    const int32_t step = std::max(kPixelsOfStrip / (finer_ * finer_) / (turned ? area.Height() : area.Width()), 1);
+    const int32_t step = std::max(kPixelsOfStrip / (finer * finer) / (turned ? area.Height() : area.Width()), 1);
     const int32_t end = turned ? area.x1 : area.y1;
     std::vector<GprPixelRect> strips;
     for (int32_t from = turned ? area.x0 : area.y0; from < end; from += step) {

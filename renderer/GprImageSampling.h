@@ -3,12 +3,11 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/GArray.h"
 #include "foundation/GMatrix.h"
+#include "renderer/GprImageSource.h"
 #include "renderer/GprRaster.h"
 
 class GOImageInterface;
-class GprImageSource;
 class GprRasterizer;
 struct GprPaintTools;
 
@@ -16,26 +15,29 @@ struct GprPaintTools;
 // by their areas there. The raster is in the image's own colours, those of a palette's colours, or DeviceGray for a
 // stencil.
 //
-// Shape is 1 where the image has any pixel, or the share that a colour key leaves; opacity is 1 there. Where the image
-// has none, or its data end early, both are 0 over paper white.
+// Shape is 1 where the image has any pixel, or the share that a colour key or a joined mask leaves; opacity is 1 there.
+// Where the image has none, or its data end early, both are 0 over paper white.
 class GprImageSampler {
   public:
-    // The matrix leads from the unit square to the device, the colour key is empty or has two numbers for each
-    // component, and of the context the page's spot channels and profiles are taken. A raster that is to be shrunk
-    // again, by `finer`, has `finer` pixels on each side of one of the device. Throws for an image that can't be read.
-    GprImageSampler(const GOImageInterface& image, const GMatrix& matrix, const GArray<int32_t>& colorKey,
-                    const GprColorContext& context, GprPaintTools& tools, int32_t finer = 1);
+    // The matrix leads from the unit square to the device, and of the context the page's spot channels and profiles
+    // are taken. Throws for an image that can't be read.
+    GprImageSampler(const GOImageInterface& image, const GMatrix& matrix, const GprImageMasking& masking,
+                    const GprColorContext& context, GprPaintTools& tools);
     ~GprImageSampler();
 
     const GprColorContext& GetColorContext() const { return context_; }
-    // The image is read once: there is one call, or one for each of the strips. Areas are in pixels of the device.
-    std::unique_ptr<GprRaster> Sample(const GprPixelRect& area);
+    // Whether the image's mask has been read along with it.
+    bool HasJoinedMask() const;
+    // The image is read once: there is one call, or one for each of the strips. A raster that is to be shrunk again
+    // has `finer` pixels on each side of one of the area.
+    std::unique_ptr<GprRaster> Sample(const GprPixelRect& area, int32_t finer = 1);
     // Parts of the area in the order in which the image's rows reach them. They are the same for its masks.
-    std::vector<GprPixelRect> CutIntoStrips(const GprPixelRect& area) const;
+    std::vector<GprPixelRect> CutIntoStrips(const GprPixelRect& area, int32_t finer) const;
 
   private:
-    int32_t finer_;
-    GMatrix matrix_;  // to the finer pixels
+    GMatrix GetMatrix(int32_t finer) const { return matrix_ * GMatrix{1.0 * finer, 0, 0, 1.0 * finer, 0, 0}; }
+
+    GMatrix matrix_;
     std::unique_ptr<GprImageSource> source_;
     GprColorContext context_;
     GprRasterizer& rasterizer_;

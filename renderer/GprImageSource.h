@@ -39,10 +39,19 @@ class GprImageSource {
     GSharedObject<GOColorSpaceResource> space;  // null for a stencil
     Form form = Form::Bytes;
     std::vector<std::pair<double, double>> ranges;  // what the lowest and the highest sample of each component mean
+    // The last component is the share of the pixel that shows, from 0 to 1: by a colour key, or by the image's mask.
+    bool hasAlpha = false;
+    bool hasMask = false;
 
   private:
     virtual const uint8_t* Read() = 0;
 
     const uint8_t* row_ = nullptr;
     int32_t rowsRead_ = 0;
+};
+
+// What hides parts of an image while it is read.
+struct GprImageMasking {
+    GArray<int32_t> colorKey;  // empty, or two numbers for each component
+    bool joinsMask = false;    // where the image's Mask or SMask fits; never for an image that is a mask itself
 };

@@ -4,6 +4,9 @@
 #include <bit>
 #include <cmath>
 
+#include "colour/spaces/GOColor.h"
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "foundation/GException.h"
 #include "model/resources/GOImage.h"
 #include "model/resources/GOImageResource.h"
 #include "renderer/GprImageAverager.h"
@@ -28,10 +31,12 @@ int32_t ChooseReduction(double pixelsPerDevicePixel) {
 
 }  // namespace
 
+// A mask that has a pixel for each one of the image becomes a component of it. That is both truer and cheaper than
+// sampling the two apart.
 class GprImageStore::FileSource : public GprImageSource {
   public:
-    FileSource(const GOImageInterface& image, const GArray<int32_t>& colorKey, int32_t wantedReduction)
-        : samples_(image, colorKey, true, wantedReduction) {
+    FileSource(const GOImageInterface& image, const GprImageMasking& masking, int32_t wantedReduction)
+        : samples_(image, masking.colorKey, true, wantedReduction) {
         const GOImageRows& rows = samples_.GetRows();
         width = rows.GetWidth();
         height = rows.GetHeight();
@@ -40,18 +45,76 @@ class GprImageStore::FileSource : public GprImageSource {
         space = samples_.GetColorSpace();
         form = samples_.GetForm();
         for (int32_t i = 0; i < samples_.GetComponentCount(); ++i) ranges.push_back(samples_.GetRange(i));
+        hasAlpha = space && GetComponentCount() > space->GetComponentCount();
+        if (hasAlpha && form == Form::Bits) DropHiddenColor();
+        const auto* const element = dynamic_cast<const GOImage*>(&image);
+        if (masking.joinsMask && element && !hasAlpha && form == Form::Bytes && reduction == 1) JoinMask(*element);
     }
 
-    const uint8_t* Read() override { return samples_.Read(); }
-
   private:
+    const uint8_t* Read() override {
+        const uint8_t* const colors = samples_.Read();
+        if (!colors || !hasMask) return colors;
+        const uint8_t* const mask = mask_ ? mask_->Read() : nullptr;
+        if (!mask) mask_.reset();
+        const bool areBits = mask && mask_->GetForm() == Form::Bits;
+        const size_t count = ranges.size() - 1;
+        uint8_t* out = joined_.data();
+        for (size_t x = 0, end = static_cast<size_t>(width); x < end; ++x) {
+            for (size_t i = 0; i < count; ++i) *out++ = colors[x * count + i];
+            *out++ = !mask ? alphaWithoutData_ : alphas_[areBits ? mask[x / 8] >> (7 - x % 8) & 1 : mask[x]];
+        }
+        return joined_.data();
+    }
+
+    // Of two colours, one of them hidden, only the other can be seen.
+    void DropHiddenColor() {
+        const auto [ofZero, ofOne] = ranges.back();
+        for (size_t i = 0; i + 1 < ranges.size() && ofZero != ofOne; ++i) {
+            ranges[i].first = ranges[i].second = ofZero > ofOne ? ranges[i].first : ranges[i].second;
+        }
+    }
+
+    void JoinMask(const GOImage& image) try {
+        GOImageResource* const stencil = image.GetMask();
+        GOImageResource* const soft = image.GetSoftMask();
+        if (!stencil == !soft) return;
+        GOColor matte;
+        image.GetMatteColor(matte);
+        const GOImage mask(stencil ? stencil : soft);
+        int32_t maskWidth, maskHeight;
+        mask.GetSize(maskWidth, maskHeight);
+        if (matte.GetValue() || maskWidth != width || maskHeight != height) return;
+        auto samples = std::make_unique<GOImageSamples>(mask, GArray<int32_t>(), true, 1);
+        if (samples->GetForm() == Form::Words || samples->GetComponentCount() != 1) return;
+
+        const auto [low, high] = samples->GetRange(0);
+        for (int32_t i = 0; i <= samples->GetHighestSample(); ++i) {
+            const int32_t value =
+                std::clamp(GToInt32((low + (high - low) * i / samples->GetHighestSample()) * 255 + 0.5), 0, 255);
+            alphas_[i] = static_cast<uint8_t>(stencil ? 255 - value : value);
+        }
+        alphaWithoutData_ = stencil ? 0 : 255;
+        mask_ = std::move(samples);
+        ranges.emplace_back(0, 1);
+        joined_.resize(static_cast<size_t>(width) * ranges.size());
+        hasAlpha = hasMask = true;
+    } catch (const GException&) {
+        // Whoever then samples the mask by itself will report it.
+    }
+
     GOImageSamples samples_;
+    std::unique_ptr<GOImageSamples> mask_;  // until its data end
+    uint8_t alphas_[256] = {};              // for the mask's samples
+    uint8_t alphaWithoutData_ = 0;
+    std::vector<uint8_t> joined_;
 };
 
 struct GprImageStore::Copy {
     int32_t width, height;
     GSharedObject<GOColorSpaceResource> space;
     std::vector<std::pair<double, double>> ranges;
+    bool hasAlpha, hasMask;
     std::vector<uint16_t> samples;  // fewer than all when the image's data end early
 };
 
@@ -63,6 +126,8 @@ class GprImageStore::CopySource : public GprImageSource {
         space = copy_->space;
         form = Form::Words;
         ranges = copy_->ranges;
+        hasAlpha = copy_->hasAlpha;
+        hasMask = copy_->hasMask;
     }
 
     const uint8_t* Read() override {
@@ -81,13 +146,13 @@ GprImageStore::GprImageStore() = default;
 GprImageStore::~GprImageStore() = default;
 
 std::unique_ptr<GprImageSource> GprImageStore::Open(const GOImageInterface& image, const GMatrix& matrix,
-                                                    const GArray<int32_t>& colorKey, int32_t finer) {
+                                                    const GprImageMasking& masking) {
     int32_t width, height;
     image.GetSize(width, height);
-    const double across = std::hypot(matrix.a, matrix.b) / finer, down = std::hypot(matrix.c, matrix.d) / finer;
+    const double across = std::hypot(matrix.a, matrix.b), down = std::hypot(matrix.c, matrix.d);
     const int32_t reduction = ChooseReduction(std::min(width / across, height / down));
-    Entry* const entry = FindUsedBefore(image);
-    if (!entry) return std::make_unique<FileSource>(image, colorKey, reduction);
+    Entry* const entry = FindUsedBefore(image, masking.joinsMask);
+    if (!entry) return std::make_unique<FileSource>(image, masking, reduction);
 
     const auto fits = [](double side, int32_t copied, int32_t whole) {
         return copied == whole || copied >= side * kLeastCopiedPixels;
@@ -95,7 +160,7 @@ std::unique_ptr<GprImageSource> GprImageStore::Open(const GOImageInterface& imag
     if (entry->copy && fits(across, entry->copy->width, width) && fits(down, entry->copy->height, height)) {
         return std::make_unique<CopySource>(entry->copy);
     }
-    auto source = std::make_unique<FileSource>(image, colorKey, std::max(reduction / 2, 1));
+    auto source = std::make_unique<FileSource>(image, masking, std::max(reduction / 2, 1));
     const double copiedWidth = std::min(std::ceil(across * kCopiedPixels), double{1} * source->GetRowWidth());
     const double copiedHeight = std::min(std::ceil(down * kCopiedPixels), double{1} * source->GetRowCount());
     const double samples = copiedWidth * copiedHeight * source->GetComponentCount();
@@ -106,21 +171,22 @@ std::unique_ptr<GprImageSource> GprImageStore::Open(const GOImageInterface& imag
 }
 
 // Null for an image that is new, and remembers it.
-GprImageStore::Entry* GprImageStore::FindUsedBefore(const GOImageInterface& image) {
+GprImageStore::Entry* GprImageStore::FindUsedBefore(const GOImageInterface& image, bool joinsMask) {
     const auto* const element = dynamic_cast<const GOImage*>(&image);
     if (!element) return nullptr;
     const GSharedObject<GOColorSpaceResource> space(image.IsImageMask() ? nullptr : image.GetColorSpace());
     const auto found = std::find_if(entries_.begin(), entries_.end(), [&](const Entry& entry) {
-        return entry.resource == element->GetImageResource() && entry.space == space;
+        return entry.resource == element->GetImageResource() && entry.space == space && entry.joinsMask == joinsMask;
     });
     if (found != entries_.end()) return &*found;
-    if (entries_.size() < kMostImages) entries_.push_back({element->GetImageResource(), space, nullptr});
+    if (entries_.size() < kMostImages) entries_.push_back({element->GetImageResource(), space, joinsMask, nullptr});
     return nullptr;
 }
 
 std::shared_ptr<const GprImageStore::Copy> GprImageStore::MakeCopy(GprImageSource& source, int32_t width,
                                                                    int32_t height) {
-    auto copy = std::make_shared<Copy>(Copy{width, height, source.space, source.ranges, {}});
+    auto copy =
+        std::make_shared<Copy>(Copy{width, height, source.space, source.ranges, source.hasAlpha, source.hasMask, {}});
     const double perColumn = static_cast<double>(width) / source.width;
     const double perRow = static_cast<double>(height) / source.height;
     GprImageAverager averager(source, GprMakeImageSpans(0, perColumn, source.width, source, 0, width),

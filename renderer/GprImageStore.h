@@ -3,7 +3,6 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/GArray.h"
 #include "foundation/GMatrix.h"
 #include "foundation/GRefCount.h"
 #include "renderer/GprImageSource.h"
@@ -19,21 +18,22 @@ class GprImageStore {
     GprImageStore();
     ~GprImageStore();
 
-    // The matrix leads from the unit square to the device, or to a raster that is finer than the device by that factor.
+    // The matrix leads from the unit square to the device.
     std::unique_ptr<GprImageSource> Open(const GOImageInterface& image, const GMatrix& matrix,
-                                         const GArray<int32_t>& colorKey, int32_t finer);
+                                         const GprImageMasking& masking);
 
   private:
     struct Copy;
     struct Entry {
         GSharedObject<GOImageResource> resource;
         GSharedObject<GOColorSpaceResource> space;
+        bool joinsMask;
         std::shared_ptr<const Copy> copy;
     };
     class FileSource;
     class CopySource;
 
-    Entry* FindUsedBefore(const GOImageInterface& image);
+    Entry* FindUsedBefore(const GOImageInterface& image, bool joinsMask);
     std::shared_ptr<const Copy> MakeCopy(GprImageSource& source, int32_t width, int32_t height);
 
     std::vector<Entry> entries_;

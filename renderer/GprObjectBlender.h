@@ -142,7 +142,7 @@ class GprObjectBlender : public GOVDefault {
     std::unique_ptr<GprRaster> SampleMaskedImage(GOImage& image, const GprPixelRect& area,
                                                  const GArray<int32_t>& colorKey);
     std::unique_ptr<GprRaster> GetImageRaster(GOImage& image, const GprPixelRect& area);
-    std::unique_ptr<GprImageSampler> OpenMask(GOImageResource* mask, const GMatrix& matrix, int32_t finer);
+    std::unique_ptr<GprImageSampler> OpenMask(GOImageResource* mask, const GMatrix& matrix);
     void PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil, const GprScanlines& mask);
     void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool applySoftMask);
 
