@@ -134,6 +134,7 @@ class GprClipAnalyzer : public GOVDefault {
 };
 
 GprMask GprIntersectMasks(const GprMask& a, const GprMask& b) {
+    if (a->IsEmpty()) return a;
     if (a->IsFullRectangle(b->GetEdges())) return b;
     if (b->IsFullRectangle(a->GetEdges())) return a;
     GprMask common = GMakeShared<GprScanlines>();

@@ -118,14 +118,15 @@ void GprObjectBlender::VisitPath(GOPath& path) {
     GprPathStorage outline(scale * (kFinerThanGlyphs + strokePixels));
     GprAppendSubPaths(path, outline);
 
-    GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
-    if (path.IsFilled()) tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill);
+    fill_->Clear();
+    stroke_->Clear();
+    if (path.IsFilled()) tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
     if (path.IsStroked()) {
         GprStrokeStyle style = GprStrokeStyleOf(path);
         style.leastPixels = kThinnestLine;
-        tools_.rasterizer.Stroke(outline, matrix, style, area_, *stroke);
+        tools_.rasterizer.Stroke(outline, matrix, style, area_, *stroke_);
     }
-    CompositeElement(path, fill, stroke);
+    CompositeElement(path, fill_, stroke_);
 }
 
 GprObjectBlender::Composition GprObjectBlender::CompositionOf(const GOElement& element, double alpha, bool overprint) {

@@ -124,6 +124,7 @@ class GprObjectBlender : public GOVDefault {
     // Whether it would show if a text painted a place twice, though it mustn't.
     static bool KnocksOutGlyphs(const GOText& text);
     void PaintGlyphsAtOnce(GOText& text);
+    void PaintGatheredGlyphs(GOText& text);
     void PaintGlyphByGlyph(GOText& text);
     const GprScanlines* GetGlyphMask(const GOTextBase& text, GOTextIterator& glyph, const GMatrix& matrix, int32_t& dx,
                                      int32_t& dy);
@@ -165,6 +166,8 @@ class GprObjectBlender : public GOVDefault {
     bool paintUnselected_ = false;
     GprCompositeParams formMask_;  // the soft mask of the plain form at hand, for objects without one
     GprScanlines scratch_;         // the mask of the glyph at hand when it isn't kept
+    // Those of the element at hand. Whatever it needs painted meanwhile has a blender of its own.
+    GprMask fill_ = GMakeShared<GprScanlines>(), stroke_ = GMakeShared<GprScanlines>();
 };
 
 // The first of the names that is a blend mode; Normal when none is.

@@ -68,9 +68,13 @@ void GprObjectBlender::PaintGlyphsAtOnce(GOText& text) {
         int32_t dx = 0, dy = 0;
         if (const GprScanlines* mask = GetGlyphMask(text, glyph, matrix, dx, dy)) tools_.glyphs.Add(*mask, dx, dy);
     }
-    GprMask fill = GMakeShared<GprScanlines>();
-    tools_.glyphs.Take(*fill);
-    CompositeElement(text, fill, GMakeShared<GprScanlines>());
+    PaintGatheredGlyphs(text);
+}
+
+void GprObjectBlender::PaintGatheredGlyphs(GOText& text) {
+    tools_.glyphs.Take(*fill_);
+    stroke_->Clear();
+    CompositeElement(text, fill_, stroke_);
 }
 
 const GprScanlines* GprObjectBlender::GetGlyphMask(const GOTextBase& text, GOTextIterator& glyph, const GMatrix& matrix,

@@ -79,9 +79,7 @@ void GprObjectBlender::PaintType3Text(GOText& text) {
     if (knockout) target_->CompositeRaster(*knockout, GprPaintSettings(), {}, GprBlendMode::Normal, {});
     tools_.glyphs.Begin(area_);
     for (const PlacedMask& placed : masks) tools_.glyphs.Add(*placed.mask, placed.dx, placed.dy);
-    GprMask fill = GMakeShared<GprScanlines>();
-    tools_.glyphs.Take(*fill);
-    CompositeElement(text, fill, GMakeShared<GprScanlines>());
+    PaintGatheredGlyphs(text);
 }
 
 std::unique_ptr<GprRaster> GprObjectBlender::BeginKnockout(const GOText& text) {
