@@ -29,6 +29,14 @@ bool IsInvertible(const GMatrix& m) {
     return std::isfinite(determinant) && std::abs(determinant) > 1e-30;
 }
 
+// Some programs give a cell the largest box that they know. Its picture would have no pixel left for the content.
+void FitBoxToContent(GprTiling& tiling, GOTilingColorSpace& pattern, const GMatrix& toDevice) {
+    if (tiling.box.GetWidth() <= 2 * tiling.xStep && tiling.box.GetHeight() <= 2 * tiling.yStep) return;
+    const GRect used = pattern.GetContent()->GetContentBounds();
+    const double pixel = 1 / GprScaleOf(toDevice);  // for the thinnest lines
+    tiling.box = GprIntersectEdges(tiling.box, {used.x0 - pixel, used.y0 - pixel, used.x1 + pixel, used.y1 + pixel});
+}
+
 }  // namespace
 
 // A pattern that can't be read paints nothing, and the page goes on without it.
@@ -57,8 +65,10 @@ void GprObjectBlender::PaintTiling(const GprScanlines& mask, GOTilingColorSpace&
     GMatrix matrix;
     pattern.GetMatrix(matrix);
     const GMatrix toDevice = matrix * GetContextMatrix();
-    const GprTiling tiling = GprTiling::Of(pattern);
-    if (area.IsEmpty() || !IsInvertible(toDevice) || tiling.box.GetWidth() <= 0 || tiling.box.GetHeight() <= 0) return;
+    if (area.IsEmpty() || !IsInvertible(toDevice)) return;
+    GprTiling tiling = GprTiling::Of(pattern);
+    FitBoxToContent(tiling, pattern, toDevice);
+    if (tiling.box.GetWidth() <= 0 || tiling.box.GetHeight() <= 0) return;
 
     GRect visible = GprToRect(area);
     visible.Transform(toDevice.GetInverse());

@@ -57,6 +57,7 @@ TEST_F(PatternPainting, LaysTilesOut) {
     // Steps back lead to the same cells, and missing ones to cells side by side.
     EXPECT_EQ(PaintTiling("/BBox [0 0 50 50] /XStep -50 /YStep -50", squares), "WBWB RWRW WBWB RWRW");
     EXPECT_EQ(PaintTiling("/BBox [0 0 50 50] /XStep 0 /YStep 0", squares), "WBWB RWRW WBWB RWRW");
+    EXPECT_EQ(PaintTiling("/BBox [-32768 -32768 32767 32767] /XStep 50 /YStep 50", squares), "WBWB RWRW WBWB RWRW");
     EXPECT_EQ(PaintTiling("/BBox [0 0 25 25] /XStep 50 /YStep 25", squares), "RWRW RWRW RWRW RWRW");
     EXPECT_EQ(PaintTiling("/BBox [0 0 50 50] /XStep 50 /YStep 50 /Matrix [1 0 0 1 25 0]", squares),
               "BWBW WRWR BWBW WRWR");

@@ -1,7 +1,10 @@
 #include "model/content/GOContent.h"
 
 #include "foundation/GProgress.h"
+#include "model/content/GOBounds.h"
+#include "model/content/GOElement.h"
 #include "model/content/GOProcessingStrategy.h"
+#include "model/content/GOQuadrilateral.h"
 #include "visitors/GOVisitor.h"
 
 // So often may the installed progress callback cancel a walk.
@@ -106,4 +109,16 @@ int32_t GOContent::FindChild(const GOContentObject& child) const {
         if (GetAt(i) == &child) return i;
     }
     return -1;
+}
+
+GRect GOContent::GetContentBounds() const {
+    GRect all;
+    for (int32_t i = 0; i < GetCount(); ++i) {
+        const GOContentObject& object = *GetAt(i);
+        if (!object.IsKindOf(GOType::Element)) continue;
+        GRect bounds;
+        static_cast<const GOElement&>(object).GetBounds(bounds, kContentSpace);
+        GOAddRect(all, bounds);
+    }
+    return all;
 }

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "foundation/GArray.h"
+#include "foundation/GMatrix.h"
 #include "model/content/GOContentObject.h"
 #include "model/document/GOObject.h"
 
@@ -42,6 +43,8 @@ class GOContent : public GOObject {
 
     int32_t GetCount() const { return children_.GetCount(); }
     GOContentObject* GetAt(int32_t index) const { return children_[index].get(); }
+    // Of all that it paints, whatever its owner says.
+    GRect GetContentBounds() const;
     // The child that the innermost walk stands on; -1 and null when none does.
     int32_t GetCurrentIndex() const;
     GOContentObject* GetCurrent() const;

@@ -33,18 +33,6 @@ void GOType3GlyphContent::SetGlyphMetrics(double width, const GRect* box) {
     if (box) box_ = *box;
 }
 
-GRect GOType3GlyphContent::GetContentBounds() const {
-    GRect all;
-    for (int32_t i = 0; i < GetCount(); ++i) {
-        const GOContentObject& object = *GetAt(i);
-        if (!object.IsKindOf(GOType::Element)) continue;
-        GRect bounds;
-        static_cast<const GOElement&>(object).GetBounds(bounds, kContentSpace);
-        GOAddRect(all, bounds);
-    }
-    return all;
-}
-
 GOType3FontResource::GOType3FontResource(const GADict& dict) : GOFontResourceBase(dict) {
     matrix_ = {0.001, 0, 0, 0.001, 0, 0};
     const GAObject matrix = dict.Get(GNameKey("FontMatrix")), box = dict.Get(GNameKey("FontBBox"));

@@ -31,8 +31,6 @@ class GOType3GlyphContent : public GOContent {
     // Some glyphs that may have colours set none and so get that of the text.
     void SetInheritsColors() override { inheritsColors_ = true; }
     bool HasOwnColors() const { return IsColored() && !inheritsColors_; }
-    // Of all that the glyph paints, whatever it says of itself.
-    GRect GetContentBounds() const;
     // All zeros for a glyph with colours.
     void GetBBox(GRect& box) const { box = box_.value_or(GRect()); }
 
