@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "colour/spaces/GOColor.h"
+#include "colour/spaces/GOColorConversion.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GOFunction.h"
 #include "colour/spaces/GOSpecialColorSpace.h"
@@ -223,4 +224,11 @@ Space GprPatternBaseSpace(const Space& space) {
         if (!base) throw GOSimpleException(kGOWrongSpaceArgument);
     }
     return base->GetType() == GOColorSpaceType::Indexed ? Space(base->GetBaseSpace()) : base;
+}
+
+bool GprCanBlendIn(GOColorSpaceResource* space) try {
+    if (!space || !space->IsUniform()) return false;
+    return GOIsDeviceSpace(space->GetType()) || (GOIsCIEBasedSpace(space->GetType()) && GOCreateGCColorSpace(space));
+} catch (const GException&) {
+    return false;
 }

@@ -53,3 +53,7 @@ struct GprColorContext {
 
 // The space whose components a pattern or Indexed colour is painted in.
 GSharedObject<GOColorSpaceResource> GprPatternBaseSpace(const GSharedObject<GOColorSpaceResource>& space);
+
+// Whether the space that a group names, if any, is whole and has a few process components. If not, the group blends in
+// the space around it.
+bool GprCanBlendIn(GOColorSpaceResource* space);

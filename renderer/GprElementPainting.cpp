@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "colour/spaces/GOColorConversion.h"
+#include "colour/spaces/GOColorSpaceHelpers.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOColorValue.h"
 #include "foundation/GException.h"
@@ -48,22 +49,31 @@ GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
     return GSharedObject<GOColorSpaceResource>(color.GetColorSpace());
 }
 
-// A colour that can't be worked out, because its tint transform or palette is damaged, is a gray as dark as there is
-// ink: text stays readable, and the page goes on.
+// A colour that can't be worked out, because its tint transform, palette or transfer function is damaged, is a gray as
+// dark as there is ink: text stays readable, and the page goes on.
 GprPaintColor ConvertColor(const GOColor& color, const GprPaintSettings& settings, const GprColorContext& context) try {
     return context.ConvertPaintColor(*color.GetValue(), ColorSpaceOf(color), false, settings);
 } catch (const GException& failure) {
-    if (GOIsMissingProfile(failure) || GWorkBudget::IsSpent()) throw;
-    GODefaultExHandler().HandleCurrent();
+    GprReportColorDamage(failure);
     GArray<double> tints;
     if (color.GetColorSpace()->GetType() != GOColorSpaceType::Indexed) color.GetValue()->GetComponents(tints);
     const double tint = tints.IsEmpty() ? 1 : *std::max_element(tints.begin(), tints.end());
     const GOColorNValue light(GArray<double>{tint > 0 ? 1 - std::min(tint, 1.0) : 1});
     const GSharedObject<GOColorSpaceResource> gray(GOObjectFactory::Get()->GetDeviceGray());
-    return context.ConvertPaintColor(light, gray, false, settings);
+    return context.ConvertPaintColor(light, gray, false, GprPaintSettings());
+}
+
+// The ink "None" marks nothing, so it doesn't knock out either.
+bool IsInvisible(const GOColorSpaceResource& space) {
+    return space.GetType() == GOColorSpaceType::Separation && GOColorSpaceHasNoneColorant(space);
 }
 
 }  // namespace
+
+void GprReportColorDamage(const GException& failure) {
+    if (GOIsMissingProfile(failure) || GWorkBudget::IsSpent()) throw;
+    GODefaultExHandler().HandleCurrent();
+}
 
 GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names) {
     for (const GBuffer& name : names) {
@@ -120,7 +130,10 @@ void GprObjectBlender::VisitPath(GOPath& path) {
 
     fill_->Clear();
     stroke_->Clear();
-    if (path.IsFilled()) tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
+    if (path.IsFilled()) {
+        tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
+        if (fill_->IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, area_, *fill_);
+    }
     if (path.IsStroked()) {
         GprStrokeStyle style = GprStrokeStyleOf(path);
         style.leastPixels = kThinnestLine;
@@ -192,7 +205,7 @@ void GprObjectBlender::FillCoverage(const GprScanlines& mask, const GOColor& col
                                     const Composition& how, GprRaster& target) {
     const GOColor& paint = override_ ? override_->color : color;
     const GprPaintSettings& with = override_ ? override_->settings : settings;
-    if (mask.IsEmpty() || !paint.HasColorSpace()) return;
+    if (mask.IsEmpty() || !paint.HasColorSpace() || IsInvisible(*paint.GetColorSpace())) return;
     if (!paint.GetColorSpace()->IsUniform()) return PaintPattern(mask, paint, with, how, target);
     const auto selection =
         GprOverprintSelection::Build(how.overprint, how.overprintMode, true, ColorSpaceOf(paint), context_);

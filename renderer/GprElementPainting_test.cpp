@@ -23,3 +23,73 @@ TEST(ElementPainting, GoesOnAfterAColourWithoutMeaning) {
     }
     GprTerminate();
 }
+
+namespace {
+
+// How many of the 10 x 10 pixels of a page the ink on it would fill.
+double MeasureInk(const std::string& content, const std::string& resources = "", const std::string& objects = "") {
+    GCTestSettings settings;
+    GprInitialize();
+    double ink = 0;
+    {
+        GTestDocument document(GMakePageText(content, resources, objects));
+        for (double sample : GprPaintTestPage(document, 10, 10)) ink += (1 - sample) / 3;
+    }
+    GprTerminate();
+    return ink;
+}
+
+}  // namespace
+
+TEST(ElementPainting, ShowsMarksWithoutExtent) {
+    const std::pair<const char*, double> cases[] = {
+        {"1 J 40 w 50 50 m 50 50 l S", 12.3},
+        {"1 J 40 w 50 50 m h S", 12.3},
+        {"1 J 40 w 50 50 m S", 0},
+        {"0 J 40 w 50 50 m 50 50 l S", 0},
+        {"10 55 80 0 re f", 2},
+        {"55 10 0 80 re f", 2},
+        {"55 55 0 0 re f", 0},
+        // Pens that the matrix flattens.
+        {"80 0 0 0.01 10 55 cm 0 0 m 1 0 l S", 2},
+        {"48 64 -0.008 0.006 10 10 cm 0 w 0 0 m 1 0 l S", 8},
+        {"20 0 0 0.01 50 10 cm 0 0 m 0 8000 l S", 16},
+    };
+    for (const auto& [content, ink] : cases) EXPECT_NEAR(MeasureInk(content), ink, 0.04 * ink) << content;
+}
+
+TEST(ElementPainting, TheInkNoneErasesNothing) {
+    EXPECT_NEAR(
+        MeasureInk("0 0 100 100 re f /None cs 1 sc 0 0 100 100 re f",
+                   "/ColorSpace << /None [/Separation /None /DeviceGray << /FunctionType 2 /Domain [0 1] /N 1 >>] >>"),
+        100, 0.01);
+}
+
+// The lower half of the page is black, then the object is painted over the upper one.
+TEST(ElementPainting, ThePageOutlivesDamagedColours) {
+    const auto image = [](const std::string& entries) {
+        return "<< /Subtype /Image /W 1 /H 1 /BPC 8 /Filter /ASCIIHexDecode /Length @ " + entries +
+               " >> stream\n000000>\nendstream";
+    };
+    const auto group = [](const std::string& space, const std::string& content) {
+        return "<< /Subtype /Form /BBox [0 0 1 1] /Group << /S /Transparency /I true /CS " + space +
+               " >> /Length @ >> stream\n" + content + "\nendstream";
+    };
+    const std::pair<std::string, double> cases[] = {
+        {image("/CS /RGB"), 100},
+        {image("/ColorSpace 0"), 50},
+        {image("/ColorSpace [/CalRGB << >>]"), 50},
+        {image("/ColorSpace [/Separation /A /DeviceGray << /FunctionType 2 /Domain [0 1] >>]"), 50},
+        {group("[/CalRGB << >>]", "0 0 1 1 re f"), 100},
+        {group("/DeviceRGB", "/Transfer gs 0 0 1 1 re f"), 50},
+        {group("/DeviceRGB", "/Shading sh"), 50},
+    };
+    for (const auto& [object, ink] : cases) {
+        EXPECT_NEAR(MeasureInk("0 0 100 50 re f 100 0 0 50 0 50 cm /X Do",
+                               "/XObject << /X 10 0 R >> /Shading << /Shading << /ShadingType 0 >> >> "
+                               "/ExtGState << /Transfer << /TR << /FunctionType 2 /Domain [0 1] >> >> >>",
+                               "10 0 obj " + object + " endobj\n"),
+                    ink, 1)
+            << object;
+    }
+}

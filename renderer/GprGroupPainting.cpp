@@ -15,10 +15,7 @@ namespace {
 
 GSharedObject<GOColorSpaceResource> GroupSpace(GOTransparencyGroup& group) {
     GOColorSpaceResource* space = group.GetBlendColorSpace();
-    // A group can only blend where colours are a few process components.
-    const bool blends =
-        space && space->IsUniform() && (GOIsDeviceSpace(space->GetType()) || GOIsCIEBasedSpace(space->GetType()));
-    return GSharedObject<GOColorSpaceResource>(blends ? space : nullptr);
+    return GSharedObject<GOColorSpaceResource>(GprCanBlendIn(space) ? space : nullptr);
 }
 
 }  // namespace

@@ -189,7 +189,7 @@ void GprObjectBlender::PaintStencil(GOElement& element, const GOColor& color, co
 }
 
 void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask,
-                                   bool applySoftMask) {
+                                   bool applySoftMask) try {
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
     if (applySoftMask) ApplySoftMask(element, how.params);
     const auto selection =
@@ -198,4 +198,6 @@ void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, 
     blend.GetRaster().CompositeRasterThroughMask(mask, raster, GprPaintSettings(element, true), how.params,
                                                  blend.GetMode(), selection);
     blend.Finish();
+} catch (const GException& failure) {
+    GprReportColorDamage(failure);
 }

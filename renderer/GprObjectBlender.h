@@ -72,6 +72,11 @@ class GprObjectBlender : public GOVDefault {
     void BeginForm(GOForm& form) override;
 
   private:
+    // Resources are looked at where they are painted with, and where their damage can be answered for.
+    struct Strategy : GOProcessingStrategyDefault {
+        void ProcessResourceOnce(GOResource*, GOVisitor&) override {}
+    };
+
     // How an element, or a part of it, meets the raster.
     struct Composition {
         GprCompositeParams params;
@@ -158,7 +163,7 @@ class GprObjectBlender : public GOVDefault {
     GRect edges_;  // within the area
     GprColorContext context_;
     GprPaintTools& tools_;
-    GOProcessingStrategyDefault strategy_;
+    Strategy strategy_;
     GprObjectBlenderExHandler handler_;
     std::unique_ptr<GprRaster> target_;
     std::unique_ptr<GprClipManager> clips_;  // while a content is open
@@ -169,6 +174,9 @@ class GprObjectBlender : public GOVDefault {
     // Those of the element at hand. Whatever it needs painted meanwhile has a blender of its own.
     GprMask fill_ = GMakeShared<GprScanlines>(), stroke_ = GMakeShared<GprScanlines>();
 };
+
+// For a handler of failures in working out colours: reports what is the file's fault, and throws the rest again.
+void GprReportColorDamage(const GException& failure);
 
 // The first of the names that is a blend mode; Normal when none is.
 GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names);

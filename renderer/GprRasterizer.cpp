@@ -2,6 +2,7 @@
 
 #include <agg_conv_dash.h>
 #include <agg_conv_stroke.h>
+#include <agg_conv_transform.h>
 #include <agg_rasterizer_scanline_aa_nogamma.h>
 
 #include <algorithm>
@@ -19,6 +20,8 @@ using Vertex = GprPathStorage::Vertex;
 // No flattened curve strays further from the true one, in device pixels.
 constexpr double kFlatness = 0.1;
 constexpr int kMaxSegments = 500;
+// The stroker strays an eighth of a pixel from round caps, divided by this. Small dots are all cap.
+constexpr double kRoundness = 3;
 
 // An outline of so many vertices, as most glyphs have, is one small allocation.
 constexpr size_t kUsualVertices = 40;
@@ -64,16 +67,20 @@ bool IsRectangle(const std::vector<Vertex>& vertices, const GMatrix& matrix, GRe
     return upright || lying;
 }
 
-// Vertices as the stroker reads them.
+// Vertices as the stroker reads them. It drops subpaths that never leave their point, which with round caps are dots.
 class VertexSource {
   public:
-    explicit VertexSource(const std::vector<Vertex>& vertices) : vertices_(vertices) {}
+    VertexSource(const std::vector<Vertex>& vertices, bool hasDots) : vertices_(vertices), hasDots_(hasDots) {}
 
     void rewind(unsigned) { next_ = 0; }
     unsigned vertex(double* x, double* y) {
         if (next_ == vertices_.size()) return agg::path_cmd_stop;
         const Vertex& vertex = vertices_[next_++];
         *x = vertex.point.x, *y = vertex.point.y;
+        if (hasDots_ && EndsDot(vertex)) {
+            *x += 1e-9 * (1 + std::abs(*x));
+            return agg::path_cmd_line_to;
+        }
         switch (vertex.command) {
             case Vertex::MoveTo:
                 return agg::path_cmd_move_to;
@@ -85,8 +92,16 @@ class VertexSource {
     }
 
   private:
+    bool EndsDot(const Vertex& vertex) {
+        const bool starts = vertex.command == Vertex::MoveTo;
+        stands_ = starts || (stands_ && vertex.point == vertices_[next_ - 2].point);
+        return stands_ && !starts && (next_ == vertices_.size() || vertices_[next_].command == Vertex::MoveTo);
+    }
+
     const std::vector<Vertex>& vertices_;
+    bool hasDots_;
     size_t next_ = 0;
+    bool stands_ = false;  // the subpath at hand, so far
 };
 
 double LengthOf(const std::vector<Vertex>& vertices) {
@@ -150,6 +165,26 @@ agg::line_join_e JoinOf(int32_t join) {
                                                : agg::miter_join_revert;
 }
 
+// The pen, and the space in which it is round.
+struct Pen {
+    double width;
+    GMatrix fromOutline, toDevice;
+};
+
+// A matrix that squeezes one direction makes the pen flat, and lines along it too thin where those across it are not.
+// Then the pen is widened in that direction alone.
+Pen ChoosePen(const GprStrokeStyle& style, const GMatrix& m, double scale) {
+    const double width = std::isfinite(style.width) ? std::abs(style.width) : 0;
+    const double least = width == 0 ? 1 : style.leastPixels;
+    const double widest = std::clamp(width * scale, least, kMaxStrokePixels);
+    const double narrowest = widest * std::abs(m.a * m.d - m.b * m.c) / scale / scale;
+    if (!(narrowest < least / 2)) return {widest / scale, {}, m};
+    const double angle = std::atan2(2 * (m.a * m.b + m.c * m.d), m.a * m.a + m.c * m.c - m.b * m.b - m.d * m.d) / 2;
+    const double cos = std::cos(angle), sin = std::sin(angle);
+    const GMatrix toDevice{widest * cos, widest * sin, -least * sin, least * cos, 0, 0};
+    return {1, m * toDevice.GetInverse(), toDevice};
+}
+
 // Counts the cells of the lines that it is fed with, as far as they lie beside the clip.
 class CellCounter {
   public:
@@ -176,6 +211,14 @@ double GprScaleOf(const GMatrix& m) {
     const double sum = m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d;
     const double determinant = m.a * m.d - m.b * m.c;
     return std::sqrt((sum + std::sqrt(std::max(0.0, sum * sum - 4 * determinant * determinant))) / 2);
+}
+
+void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, const GprPixelRect& clip,
+                          GprScanlines& out) {
+    GRect edges;
+    if (!IsRectangle(path.GetVertices(), matrix, edges) || (edges.GetWidth() > 0) == (edges.GetHeight() > 0)) return;
+    const double dx = edges.GetWidth() > 0 ? 0 : pixels / 2, dy = pixels / 2 - dx;
+    out.SetRectangle(GprIntersectEdges({edges.x0 - dx, edges.y0 - dy, edges.x1 + dx, edges.y1 + dy}, GprToRect(clip)));
 }
 
 GprPathStorage::GprPathStorage(double scale) : scale_(std::isfinite(scale) ? std::abs(scale) : 1) {
@@ -341,18 +384,22 @@ void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, co
     const double scale = GprScaleOf(matrix);
     if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix) || scale == 0) return;
 
+    const Pen pen = ChoosePen(style, matrix, scale);
     const auto stroke = [&](auto& source, auto& sink) {
-        const double pixels = std::isfinite(style.width) ? std::abs(style.width) * scale : 0;
-        agg::conv_stroke line(source);
-        line.width(pixels == 0 ? 1 / scale : std::clamp(pixels, style.leastPixels, kMaxStrokePixels) / scale);
+        const auto& [a, b, c, d, e, f] = pen.fromOutline;
+        agg::trans_affine toPen(a, b, c, d, e, f);
+        agg::conv_transform moved(source, toPen);
+        agg::conv_stroke line(moved);
+        line.width(pen.width);
         line.line_cap(CapOf(style.cap));
         line.line_join(JoinOf(style.join));
         line.miter_limit(style.miterLimit);
-        line.approximation_scale(scale);
+        line.approximation_scale(kRoundness * GprScaleOf(pen.toDevice));
         line.rewind(0);
         GPoint p;
         while (const unsigned command = line.vertex(&p.x, &p.y)) {
-            if (agg::is_vertex(command) && IsUsable(p)) sink.Add(matrix.Transform(p), agg::is_move_to(command));
+            p = pen.toDevice.Transform(p);
+            if (agg::is_vertex(command) && IsUsable(p)) sink.Add(p, agg::is_move_to(command));
         }
     };
 
@@ -360,7 +407,7 @@ void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, co
     double total = 0;
     const auto dashes = PrepareDashes(style, length, scale, total);
     const auto feed = [&](auto& sink) {
-        VertexSource source(path.GetVertices());
+        VertexSource source(path.GetVertices(), style.cap == GprStrokeStyle::RoundCap);
         if (dashes.empty()) return stroke(source, sink);
         agg::conv_dash dash(source);
         for (size_t i = 1; i < dashes.size(); i += 2) dash.add_dash(dashes[i - 1], dashes[i]);

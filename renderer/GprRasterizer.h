@@ -59,6 +59,11 @@ struct GprStrokeStyle {
 // The largest factor by which a matrix stretches a length.
 double GprScaleOf(const GMatrix& matrix);
 
+// A rectangle without width or height is meant as a rule, and shows in every viewer: `out` becomes one that is so many
+// pixels wide. Nothing happens for other outlines.
+void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, const GprPixelRect& clip,
+                          GprScanlines& out);
+
 // Turns outlines into coverage masks. Keeps its working memory between calls, so whoever paints many shapes keeps one.
 // Each call rebuilds `out`.
 class GprRasterizer {

@@ -113,7 +113,7 @@ void GprRenderedImage::RenderBand(int64_t index) {
     GprColorContext page = output;
     page.knockout = page_->IsTransparencyGroup() && page_->GetKnockout();
     GOColorSpaceResource* own = background_ ? page_->GetBlendColorSpace() : nullptr;
-    if (own && own->IsUniform()) {
+    if (GprCanBlendIn(own)) {
         page.space = GSharedObject<GOColorSpaceResource>(own);
         page.isOutputSpace = false;
     }

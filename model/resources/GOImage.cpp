@@ -23,7 +23,7 @@ void GOImage::Accept(GOVisitor& visitor) {
     if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
     AcceptResource(visitor);
-    GOGuardVisit(visitor, [&] { visitor.GetProcessingStrategy().ProcessResourceOnce(GetColorSpace(), visitor); });
+    AcceptColorSpace(visitor);
     GOGuardVisit(visitor, [&] { visitor.VisitImage(*this); });
 }
 
@@ -55,9 +55,7 @@ bool GOImage::IsImageMask() const {
 }
 
 GAObject GOImage::GetParameter(const char* shortKey, const char* longKey) const {
-    const GADict dict = GetImageResource()->GetStream().GetDict();
-    const GAObject value = dict.Get(GNameKey(GBuffer::Borrow(longKey)));
-    return value.IsNull() ? dict.Get(GNameKey(GBuffer::Borrow(shortKey))) : value;
+    return GOGetImageParameter(GetImageResource()->GetStream().GetDict(), shortKey, longKey);
 }
 
 std::unique_ptr<GInStream> GOImage::GetStoredData() const {

@@ -1,9 +1,13 @@
 #include "model/resources/GOImageInterface.h"
 
+#include "model/content/GOPaintedElement.h"
+#include "model/content/GOProcessingStrategy.h"
 #include "model/document/GODefaultColorSpaces.h"
 #include "model/document/GOException.h"
+#include "pdf/objects/GADoc.h"
 #include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GAValues.h"
+#include "visitors/GOVisitGuard.h"
 
 GOImageInterface::GOImageInterface(const GOImageInterface& other, GOCloneStrategy& strategy)
     : maskColor_(other.maskColor_, strategy), replacement_(other.replacement_) {}
@@ -25,6 +29,12 @@ void GOImageInterface::UseDefaultColorSpaces(const GODefaultColorSpaces& default
     replacement_ = other == own ? nullptr : other;
 }
 
+void GOImageInterface::AcceptColorSpace(GOVisitor& visitor) const {
+    GOProcessingStrategy& strategy = visitor.GetProcessingStrategy();
+    if (!strategy.WantsClass(GOGetColorSpaceTypeMask())) return;
+    GOGuardVisit(visitor, [&] { strategy.ProcessResourceOnce(GetColorSpace(), visitor); });
+}
+
 void GOImageInterface::GetSize(int32_t& width, int32_t& height) const {
     width = GAAsInt(GetParameter("W", "Width"), 0);
     height = GAAsInt(GetParameter("H", "Height"), 0);
@@ -41,4 +51,18 @@ void GOImageInterface::GetDecode(GArray<double>& decode) const {
     if (value.GetType() != GAType::Array) return;
     const GAArray numbers = value.ToArray();
     for (int32_t i = 0; i < numbers.GetCount(); ++i) decode.Append(GAAsReal(numbers.Get(i), 0));
+}
+
+GAName GOGetLongSpaceName(const GAName& name) {
+    static constexpr std::pair<const char*, const char*> kShortNames[] = {
+        {"G", "DeviceGray"}, {"RGB", "DeviceRGB"}, {"CMYK", "DeviceCMYK"}, {"I", "Indexed"}};
+    for (const auto& [shortName, longName] : kShortNames) {
+        if (name.EqualsText(shortName)) return GAName(GADoc::GetDefault(), longName, GAStorage::Inline);
+    }
+    return name;
+}
+
+GAObject GOGetImageParameter(const GADict& dict, const char* shortKey, const char* longKey) {
+    const GAObject value = dict.Get(GNameKey(GBuffer::Borrow(longKey)));
+    return value.IsNull() ? dict.Get(GNameKey(GBuffer::Borrow(shortKey))) : value;
 }

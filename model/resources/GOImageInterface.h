@@ -57,9 +57,15 @@ class GOImageInterface {
     GOImageInterface() = default;
     GOImageInterface(const GOImageInterface& other, GOCloneStrategy& strategy);
 
+    void AcceptColorSpace(GOVisitor& visitor) const;
     // Null for a stencil.
     virtual GOColorSpaceResource* FindColorSpace() const = 0;
 
     GOColor maskColor_;
     GSharedObject<GOColorSpaceResource> replacement_;  // of the space that the dictionary names
 };
+
+// The family or device space that a short name stands for; the name itself where it isn't one.
+GAName GOGetLongSpaceName(const GAName& name);
+// The short keys are meant for inline images, but others use them too.
+GAObject GOGetImageParameter(const GADict& dict, const char* shortKey, const char* longKey);

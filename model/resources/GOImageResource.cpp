@@ -1,6 +1,5 @@
 #include "model/resources/GOImageResource.h"
 
-#include "foundation/GNameKey.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/resources/GOImage.h"
 #include "pdf/objects/GAValues.h"
@@ -21,11 +20,12 @@ std::unique_ptr<GOXObject> GOImageResource::CreateElement() {
 }
 
 bool GOImageResource::IsImageMask() const {
-    const GAObject mask = GetStream().GetDict().Get(GNameKey("ImageMask"));
+    const GAObject mask = GOGetImageParameter(GetStream().GetDict(), "IM", "ImageMask");
     return mask.GetType() == GAType::Bool && mask.ToBool().Get();
 }
 
 GOColorSpaceResource* GOImageResource::GetColorSpace() const {
-    const GAObject space = GetStream().GetDict().Get(GNameKey("ColorSpace"));
+    GAObject space = GOGetImageParameter(GetStream().GetDict(), "CS", "ColorSpace");
+    if (space.GetType() == GAType::Name) space = GOGetLongSpaceName(space.ToName());
     return space.IsNull() || IsImageMask() ? nullptr : GOObjectFactory::Get()->GetColorSpace(space, true);
 }

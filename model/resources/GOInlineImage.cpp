@@ -36,7 +36,7 @@ std::unique_ptr<GOObject> GOInlineImage::Clone(GOCloneStrategy& strategy) const 
 void GOInlineImage::Accept(GOVisitor& visitor) {
     if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
-    GOGuardVisit(visitor, [&] { visitor.GetProcessingStrategy().ProcessResourceOnce(GetColorSpace(), visitor); });
+    AcceptColorSpace(visitor);
     GOGuardVisit(visitor, [&] { visitor.VisitInlineImage(*this); });
 }
 
@@ -59,8 +59,7 @@ void GOInlineImage::GetGraphicsState(GOGraphicsState& state) const {
 }
 
 GAObject GOInlineImage::GetParameter(const char* shortKey, const char* longKey) const {
-    const GAObject value = dict_.Get(GNameKey(GBuffer::Borrow(longKey)));
-    return value.IsNull() ? dict_.Get(GNameKey(GBuffer::Borrow(shortKey))) : value;
+    return GOGetImageParameter(dict_, shortKey, longKey);
 }
 
 void GOInlineImage::GetFilters(GArray<GAFilter>& filters) const {
@@ -78,16 +77,6 @@ std::unique_ptr<GInStream> GOInlineImage::GetStoredData() const {
 
 namespace {
 
-// The family or device space that a short name stands for; the name itself where it isn't one.
-GAName GetLongName(const GAName& name) {
-    static constexpr std::pair<const char*, const char*> kShortNames[] = {
-        {"G", "DeviceGray"}, {"RGB", "DeviceRGB"}, {"CMYK", "DeviceCMYK"}, {"I", "Indexed"}};
-    for (const auto& [shortName, longName] : kShortNames) {
-        if (name.EqualsText(shortName)) return GAName(GADoc::GetDefault(), longName, GAStorage::Inline);
-    }
-    return name;
-}
-
 bool IsDeviceSpace(const GAName& name) {
     return name.EqualsText("DeviceGray") || name.EqualsText("DeviceRGB") || name.EqualsText("DeviceCMYK");
 }
@@ -104,7 +93,7 @@ GOColorSpaceResource* GOInlineImage::FindNamedSpace(const GAName& name) const {
 // The factory knows neither the short names nor the resources, so a palette's array is written out for it.
 GOColorSpaceResource* GOInlineImage::MakeColorSpace() const {
     const GAObject space = GetParameter("CS", "ColorSpace");
-    if (space.GetType() == GAType::Name) return FindNamedSpace(GetLongName(space.ToName()));
+    if (space.GetType() == GAType::Name) return FindNamedSpace(GOGetLongSpaceName(space.ToName()));
     if (space.GetType() != GAType::Array) return nullptr;
     const GAArray written(GADoc::GetDefault(), GAStorage::Inline);
     for (int32_t i = 0; i < space.ToArray().GetCount(); ++i) {
@@ -113,7 +102,7 @@ GOColorSpaceResource* GOInlineImage::MakeColorSpace() const {
             written.Append(part);
             continue;
         }
-        const GAName name = GetLongName(part.ToName());
+        const GAName name = GOGetLongSpaceName(part.ToName());
         const GOColorSpaceResource* const base = i == 1 && !IsDeviceSpace(name) ? FindNamedSpace(name) : nullptr;
         written.Append(base ? base->GetPDFObject() : name);
     }

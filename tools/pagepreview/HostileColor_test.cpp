@@ -148,8 +148,8 @@ const HostileCase kColors[] = {
      }},
 
     // Shadings
-    {"ShadingOfNothing", 1, [] { return ShadingPage("<< >>"); }},
-    {"ShadingInPatternSpace", 1,
+    {"ShadingOfNothing", 0, [] { return ShadingPage("<< >>"); }},
+    {"ShadingInPatternSpace", 0,
      [] { return ShadingPage("<< /ShadingType 2 /ColorSpace /Pattern /Coords [0 0 1 1] /Function " + kRamp + " >>"); }},
     {"ShadingWithFewOutputs", 0,
      [] {
@@ -197,7 +197,7 @@ const HostileCase kColors[] = {
                              kHuge + " 1000000000 0 1 0 1 0 1]",
                          '\0');
      }},
-    {"ShadingWithItselfAsSpace", 1,
+    {"ShadingWithItselfAsSpace", 0,
      [] { return ShadingPage("<< /ShadingType 2 /ColorSpace 5 0 R /Coords [0 0 1 1] /Function 5 0 R >>"); }},
     {"ShadingForEveryGlyph", 0,
      [] {
