@@ -12,7 +12,7 @@
 // system knows that it is to be one, so the block is kept, and ends right before that page. Nobody touches it.
 void PUNIXUseHugePages([[maybe_unused]] size_t bytes) {
 #ifndef __SANITIZE_ADDRESS__
-    constexpr uintptr_t kHugePage = 2 << 20, kBlock = 512 << 10, kNotes = 2048;
+    constexpr uintptr_t kHugePage = 2 << 20, kBlock = 512 << 10, kNotes = 2048, kHugeAgain = 3 * kHugePage;
     constexpr int kLargestInHeap = 4 << 20;
     const auto end = [] { return reinterpret_cast<uintptr_t>(::sbrk(0)); };
     ::mallopt(M_MMAP_THRESHOLD, kLargestInHeap);
@@ -22,9 +22,9 @@ void PUNIXUseHugePages([[maybe_unused]] size_t bytes) {
     const uintptr_t first = end() + kBlock;
     [[maybe_unused]] static void* volatile untouched;  // volatile, or the compiler leaves the call out
     untouched = std::malloc(kBlock - kNotes);
-    if (end() >= first + bytes && bytes > 2 * kHugePage) {
+    if (end() >= first + bytes && bytes > kHugeAgain) {
         ::madvise(reinterpret_cast<void*>(first), kHugePage, MADV_HUGEPAGE);
-        ::madvise(reinterpret_cast<void*>(first + 2 * kHugePage), bytes - 2 * kHugePage, MADV_HUGEPAGE);
+        ::madvise(reinterpret_cast<void*>(first + kHugeAgain), bytes - kHugeAgain, MADV_HUGEPAGE);
     }
     ::mallopt(M_TOP_PAD, kHugePage);
 #endif
