@@ -316,7 +316,7 @@ struct GprRasterizer::Engine {
 
     // feed(sink) hands over each point with sink.Add; it may be called several times. vertices: about how many points.
     template <class Feed>
-    void Convert(const Feed& feed, double vertices, bool evenOdd, const GprPixelRect& clip, GprScanlines& out) {
+    void Convert(const Feed& feed, double vertices, bool evenOdd, const GprPixelRect& clip, GprScanlines& out) try {
         GWorkBudget::SpendPaintedPixels(GToInt32(vertices) + 16);
         const int32_t rows = GetRowsOfABand(feed, vertices, clip);
         GprScanlines::RowWriter writer(out);
@@ -331,6 +331,10 @@ struct GprRasterizer::Engine {
             }
         }
         out.UpdateBounds(edges);
+    } catch (const std::bad_alloc&) {
+        // AGG frees and counts before it allocates, and would free again what it doesn't have: its cells are given up.
+        std::construct_at(&scan, kCellBlocks);
+        throw;
     }
 
     template <class Feed>

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "tools/pagepreview/TestHostile.h"
 
 namespace {
@@ -301,3 +303,14 @@ TEST_P(HostileContent, EndsSoon) {
     Check();
 }
 INSTANTIATE_TEST_SUITE_P(Content, HostileContent, testing::ValuesIn(kContents), NameOfCase);
+
+// Most of the memory is the scan converter's, which the lack of it leaves in disorder.
+TEST_F(TestPreview, MemoryMayEndWhileAPathIsPainted) {
+    if (kIsInstrumented) GTEST_SKIP() << "the sanitizers can't live with a limit";
+    std::string zigzag = "0 0 m ";
+    for (int i = 0; i < 10'000; ++i) zigzag += Number(i * 37 % 101) + " " + Number(i % 2 * 100) + " l ";
+    const std::string path = Write("a.pdf", PageWith("0 0 m 9 1 l 1 9 l f " + zigzag + "f"));
+    std::set<int> codes;
+    for (bytes_ = 16 << 20; bytes_ < 256 << 20; bytes_ += bytes_ / 8) codes.insert(Preview(path, At("out.jpg")).code);
+    EXPECT_EQ(codes, (std::set<int>{0, 1}));
+}

@@ -77,7 +77,8 @@ class TestPreview : public testing::Test {
         return Start({GProtectText(input), GProtectText(output)});
     }
 
-    // Of processor time, for the program's work; without a limit it chooses its own.
+    // Processor time and memory for the program's work; without a limit it chooses its own.
+    rlim_t bytes_ = RLIM_INFINITY;
     rlim_t seconds_ = kIsInstrumented ? 20 : RLIM_INFINITY;
 
   private:
@@ -85,6 +86,8 @@ class TestPreview : public testing::Test {
         alarm(kIsInstrumented ? 300 : 60);
         const rlimit time{seconds_, RLIM_INFINITY};
         setrlimit(RLIMIT_CPU, &time);
+        const rlimit memory{bytes_, RLIM_INFINITY};
+        setrlimit(RLIMIT_DATA, &memory);
         // A failure has the code 1, so the sanitizers need another.
         setenv("ASAN_OPTIONS", "exitcode=99", 0);
         setenv("UBSAN_OPTIONS", "exitcode=99:print_stacktrace=1", 0);
