@@ -4,12 +4,13 @@
 
 #include <cstdlib>
 
+#include "foundation/GForeignMemory.h"
 #include "foundation/GLimits.h"
 
 namespace {
 
 void* Allocate(cmsContext, cmsUInt32Number size) {
-    return size <= kMaxProfileBlock ? std::malloc(size) : nullptr;
+    return size <= kMaxProfileBlock ? GAllocateForLibrary(size) : nullptr;
 }
 
 void Free(cmsContext, void* block) {

@@ -12,6 +12,7 @@
 
 #include "fonts/access/GFException.h"
 #include "foundation/GBuffer.h"
+#include "foundation/GForeignMemory.h"
 #include "foundation/GInStream.h"
 #include "foundation/GLimits.h"
 
@@ -46,7 +47,7 @@ class GFFreeTypeLibrary {
 void* GFFreeTypeLibrary::Allocate(FT_Memory memory, long size) {
     int64_t& used = Of(memory).used_;
     if (size > kMaxFontMemory - used) return nullptr;
-    void* block = std::malloc(static_cast<size_t>(size));
+    void* block = GAllocateForLibrary(static_cast<size_t>(size));
     if (block) used += static_cast<int64_t>(malloc_usable_size(block));
     return block;
 }
