@@ -36,6 +36,10 @@ void Require(bool condition) {
     if (!condition) throw GSimpleException(kErrorJPEG);
 }
 
+uint8_t GetMean(uint16_t coefficient, int32_t quantum) {
+    return static_cast<uint8_t>(std::clamp(((static_cast<int16_t>(coefficient) * quantum + 4) >> 3) + 128, 0, 255));
+}
+
 // The contents of a segment.
 class Fields {
   public:
@@ -290,7 +294,8 @@ class GJPEGBlockMeans::Reader {
             if (refines) continue;
             component.quantum = quanta_[component.quantizationTable];
             Require(component.quantum != 0);
-            component.coefficients.reserve(member.rowLength * image_.GetUnitRows() * component.down);
+            component.means.reserve(member.rowLength * image_.GetUnitRows() * component.down);
+            if (missing > 0) component.coefficients.reserve(component.means.capacity());
             member.dc = std::make_unique<GJPEGHuffman>(dcTables_[dc], true);
             if (!isProgressive_) member.ac = std::make_unique<GJPEGHuffman>(acTables_[ac], false);
         }
@@ -304,17 +309,22 @@ class GJPEGBlockMeans::Reader {
     }
 
     void ReadFirstBits(std::vector<Member>& members, int32_t shift) {
-        ReadBlocks(members, [shift](GJPEGBits& bits, Member& member, uint16_t& coefficient) {
+        ReadBlocks(members, [shift](GJPEGBits& bits, Member& member, size_t block) {
+            Component& component = *member.component;
             member.previous = static_cast<uint16_t>(member.previous + member.dc->ReadDifference(bits));
-            coefficient = static_cast<uint16_t>(member.previous << shift);
+            const auto coefficient = static_cast<uint16_t>(member.previous << shift);
+            if (shift > 0) component.coefficients[block] = coefficient;
+            component.means[block] = GetMean(coefficient, component.quantum);
             if (member.ac) member.ac->SkipBlock(bits);
         });
     }
 
     void ReadNextBits(std::vector<Member>& members, int32_t shift) {
-        ReadBlocks(members, [shift](GJPEGBits& bits, Member&, uint16_t& coefficient) {
+        ReadBlocks(members, [shift](GJPEGBits& bits, Member& member, size_t block) {
+            Component& component = *member.component;
             bits.Fill();
-            coefficient |= static_cast<uint16_t>(bits.Peek(1) << shift);
+            component.coefficients[block] |= static_cast<uint16_t>(bits.Peek(1) << shift);
+            component.means[block] = GetMean(component.coefficients[block], component.quantum);
             bits.Drop(1);
         });
     }
@@ -329,8 +339,10 @@ class GJPEGBlockMeans::Reader {
 
     // Memory is touched as the data prove to be there.
     static void MakeRoom(Member& member, int32_t row) {
-        std::vector<uint16_t>& coefficients = member.component->coefficients;
-        coefficients.resize(std::max(coefficients.size(), member.rowLength * (row + 1) * member.down));
+        Component& component = *member.component;
+        const size_t count = std::max(component.means.size(), member.rowLength * (row + 1) * member.down);
+        component.means.resize(count);
+        if (component.missingBits > 0 || !component.coefficients.empty()) component.coefficients.resize(count);
     }
 
     template <class ReadBlock>
@@ -348,12 +360,11 @@ class GJPEGBlockMeans::Reader {
                     for (Member& member : members) member.previous = 0;
                 }
                 for (Member& member : members) {
-                    uint16_t* const unit = member.component->coefficients.data() +
-                                           member.rowLength * row * member.down + column * member.across;
+                    const size_t unit = member.rowLength * row * member.down + column * member.across;
                     for (int32_t y = 0; y < member.down; ++y) {
                         for (int32_t x = 0; x < member.across; ++x) {
                             intervals.PrepareBlock(bits);
-                            readBlock(bits, member, unit[member.rowLength * y + x]);
+                            readBlock(bits, member, unit + member.rowLength * y + x);
                         }
                     }
                 }
@@ -382,17 +393,15 @@ std::unique_ptr<GJPEGBlockMeans> GJPEGBlockMeans::Read(GInStream& source) try {
 void GJPEGBlockMeans::GetRow(int32_t y, uint8_t* out) const {
     const size_t step = components_.size();
     for (const Component& component : components_) {
-        const int32_t across = component.across, most = mostAcross_, quantum = component.quantum;
-        const uint16_t* coefficient =
-            component.coefficients.data() + y * component.down / mostDown_ * GetUnitColumns() * across;
+        const int32_t across = component.across, most = mostAcross_;
+        const uint8_t* mean = component.means.data() + y * component.down / mostDown_ * GetUnitColumns() * across;
         uint8_t* sample = out++;
         for (int32_t left = GetWidth(), phase = 0; left > 0; --left, sample += step) {
-            const int32_t mean = (static_cast<int16_t>(*coefficient) * quantum + 4) >> 3;
-            *sample = static_cast<uint8_t>(std::clamp(mean + 128, 0, 255));
+            *sample = *mean;
             phase += across;
             if (phase >= most) {
                 phase -= most;
-                ++coefficient;
+                ++mean;
             }
         }
     }

@@ -30,7 +30,8 @@ class GJPEGBlockMeans {
         int32_t quantizationTable;
         int32_t quantum = 0;
         int32_t missingBits = -1;  // the low bits that later scans bring; -1 before the first scan
-        std::vector<uint16_t> coefficients = {};
+        std::vector<uint8_t> means = {};
+        std::vector<uint16_t> coefficients = {};  // only where bits come later
     };
 
     GJPEGBlockMeans() = default;

@@ -99,7 +99,7 @@ inline constexpr int32_t kMaxRowBytes = 16 * 1024 * 1024;
 // sample, unless an eighth of its size will do: this is a photo of 130 megapixels. JPEG 2000 takes six bytes for each
 // sample of the size that is wanted.
 inline constexpr int64_t kMaxImageMemory = 384 * 1024 * 1024;
-// At an eighth of its size an image is held as two bytes for each block: a photo of 1,400 megapixels.
+// At an eighth of its size an image is held as up to three bytes for each block: a photo of 1,400 megapixels.
 inline constexpr int64_t kMaxJPEGBlockMeans = 32 * 1024 * 1024;
 // Each scan goes through the whole image. The most that encoders write are about 20.
 inline constexpr int32_t kMaxJPEGScans = 200;
