@@ -78,14 +78,25 @@ class GprSpanCompositor {
           mask_(params.softMask.get()),
           params_(params),
           kernels_(mode, selection, target.GetProcessCount(), target.GetSpotCount()),
-          channels_(target.GetChannelCount()) {}
+          channels_(target.GetChannelCount()),
+          isNormal_(!kernels_.HasProcessKernel() && !target.GetColorContext().knockout) {}
 
     // Sources lie within the edges already: their shape is the mean over a whole pixel, not over its part.
     void ExpectClippedSources() { sourcesAreClipped_ = true; }
 
     void PaintColor(int32_t x0, int32_t x1, int32_t y, const double* color, const uint8_t* covers, uint8_t cover) {
         const GprPixelRect span = GprIntersectRects(target_.rect_, {x0, y, x1, y + 1});
-        for (int32_t x = span.x0; x < span.x1; ++x) Paint(x, y, covers ? covers[x - x0] : cover, {color, 1, 1});
+        const bool isEven = isNormal_ && !mask_ && y >= inner_.y0 && y < inner_.y1;
+        const double alphaOfStep = params_.shape * params_.opacity / 255;
+        for (int32_t x = span.x0; x < span.x1; ++x) {
+            const uint8_t value = covers ? covers[x - x0] : cover;
+            const size_t i = target_.IndexOf(x, y);
+            if (isEven && x >= inner_.x0 && x < inner_.x1 && PaintOpaque(GetPixel(i), color, value * alphaOfStep)) {
+                target_.splits_.Join(i);
+            } else {
+                Paint(x, y, value, {color, 1, 1});
+            }
+        }
     }
 
     void PaintRaster(int32_t x0, int32_t x1, int32_t y, const GprRaster& source, const GprPaintSettings& settings,
@@ -122,10 +133,22 @@ class GprSpanCompositor {
         row_.RemoveBackdrop(behind_);
     }
 
+    GprPixel GetPixel(size_t i) const {
+        return {target_.Samples() + i * channels_, target_.Shape() + i, target_.Opacity() + i};
+    }
+
+    // What the equations come to where the pixel or the source is opaque, as most are. False where neither is.
+    bool PaintOpaque(const GprPixel& pixel, const double* color, double alpha) const {
+        if (alpha != 1 && *pixel.shape * *pixel.opacity != 1) return false;
+        for (size_t j = 0; j < channels_; ++j) pixel.color[j] = Clamp((1 - alpha) * pixel.color[j] + alpha * color[j]);
+        *pixel.shape = *pixel.opacity = 1;
+        return true;
+    }
+
     void Paint(int32_t x, int32_t y, uint8_t cover, Source source) {
         ApplyFactors(x, y, source);
         const size_t i = target_.IndexOf(x, y);
-        const GprPixel pixel{target_.Samples() + i * channels_, target_.Shape() + i, target_.Opacity() + i};
+        const GprPixel pixel = GetPixel(i);
         if (backdrop_) {
             backdropColor_ = backdrop_->Samples() + backdrop_->IndexOf(x, y) * channels_;
             backdropAlpha_ = target_.backdropAlpha_[i];
@@ -168,6 +191,7 @@ class GprSpanCompositor {
     }
 
     void Composite(const GprPixel& pixel, const Source& source) {
+        if (isNormal_ && PaintOpaque(pixel, source.color, source.shape * source.opacity)) return;
         const bool knockout = target_.GetColorContext().knockout;
         if (!backdrop_) return knockout ? Knockout(pixel, source) : Normal(pixel, source);
         knockout ? NonIsolatedKnockout(pixel, source, backdropColor_, backdropAlpha_)
@@ -257,6 +281,7 @@ class GprSpanCompositor {
     const GprCompositeParams& params_;
     GprBlendKernels kernels_;
     size_t channels_;
+    bool isNormal_;  // neither blending nor knockout
     bool sourcesAreClipped_ = false;
     GprPixelRow row_, behind_;
     const double* backdropColor_ = nullptr;  // at the pixel at hand
