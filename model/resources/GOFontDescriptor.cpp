@@ -1,5 +1,6 @@
 #include "model/resources/GOFontDescriptor.h"
 
+#include "foundation/GGuards.h"
 #include "pdf/objects/GALenientReading.h"
 #include "pdf/objects/GANumber.h"
 
@@ -11,7 +12,7 @@ GOFontDescriptor::GOFontDescriptor(const GADict& font) {
     const GAObject descriptor = font.Get(GNameKey("FontDescriptor"));
     if (descriptor.GetType() != GAType::Dict) return;
     dict = descriptor.ToDict();
-    flags = static_cast<int32_t>(GOGetNumber(dict, "Flags", 0));
+    flags = GToInt32(GOGetNumber(dict, "Flags", 0));
     weight = GOGetNumber(dict, "FontWeight", 0);
     missingWidth = GOGetNumber(dict, "MissingWidth", 0);
     if (const double height = GOGetNumber(dict, "CapHeight", 0); height > 0) capHeight = height;

@@ -71,6 +71,11 @@ const HostileCase kFonts[] = {
              "6 0 obj << /Length @ >> stream\n" + std::string("\0\1\0\0\xff\xff", 6) + std::string(5000, '\xff') +
                  "\nendstream endobj\n");
      }},
+    {"FlagsOfTwentyDigits", 0,
+     [] {
+         return FontPage(
+             "<< /Type /Font /Subtype /Type1 /BaseFont /A /FontDescriptor << /Flags 99999999999999999999 >> >>");
+     }},
     {"FontProgramOfGigabytes", 0,
      [] {
          return FontPage(
