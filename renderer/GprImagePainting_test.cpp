@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "colour/management/GCICCProfile.h"
 #include "colour/management/GCTestSettings.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "filters/GCCITTEncode.h"
@@ -96,6 +97,14 @@ GBuffer EncodeJPX(uint16_t components, uint8_t bits) {
     return EncodeJPX(header, Pack(bits, components, 0, (1u << bits) - 1));
 }
 
+GBuffer EncodeJPXWithProfile() {
+    GJPXHeader header;
+    header.components = 3;
+    header.bitDepth = 8;
+    header.SetColorSpecs(0, GCICCProfile(GCTestSettings::GetProfilePath("RGB")).GetData());
+    return EncodeJPX(header, Pack(8, 3, 0, 255));
+}
+
 // Black is 2 and white 0, with red between them.
 GBuffer EncodeJPXWithPalette() {
     GJPXHeader header;
@@ -179,6 +188,7 @@ TEST_F(ImagePainting, LooksTheSameHoweverItIsStored) {
         {"grey JPEG said to be RGB",
          Image("/BitsPerComponent 8 /ColorSpace /DeviceRGB", EncodeJPEG(1, 0, 255), "/DCTDecode"), 4},
         {"JPEG 2000", Image("", EncodeJPX(3, 8), "/JPXDecode"), 12},
+        {"JPEG 2000 with a profile", Image("", EncodeJPXWithProfile(), "/JPXDecode"), 12},
         {"JPEG 2000 with a palette", Image("", EncodeJPXWithPalette(), "/JPXDecode")},
         {"the same, said to be RGB", Image("/ColorSpace /DeviceRGB", EncodeJPXWithPalette(), "/JPXDecode")},
         {"the same, with a palette of the PDF",

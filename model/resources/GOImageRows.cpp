@@ -42,7 +42,8 @@ GOColorSpaceResource* GetJPXSpace(const GJPXHeader& header) {
         case 0:
             try {
                 GMemoryInStream profile(header.GetICCProfile());
-                return GOObjectFactory::Get()->CreateICCBasedSpace(doc, profile, components, {});
+                const std::vector ranges(static_cast<size_t>(components), std::pair(0.0, 1.0));
+                return GOObjectFactory::Get()->CreateICCBasedSpace(doc, profile, components, ranges);
             } catch (const GException&) {
                 return GetDeviceSpace(components);
             }
