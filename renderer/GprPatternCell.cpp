@@ -136,7 +136,7 @@ void GprPatternCell::AddSample(GPoint place, float* sum) const {
     // Those below and to the left come first.
     for (int32_t row = averageY_ ? 0 : overlaps_; row >= 0; --row) {
         for (int32_t column = averageX_ ? 0 : overlaps_; column >= 0; --column) {
-            AddPixel(static_cast<int32_t>(x + column * xStep_), static_cast<int32_t>(y + row * yStep_), sum);
+            AddPixel(GToInt32(x + column * xStep_), GToInt32(y + row * yStep_), sum);
         }
     }
 }

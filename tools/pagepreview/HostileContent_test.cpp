@@ -210,6 +210,8 @@ const HostileCase kContents[] = {
     {"TilesWithTinySteps", 0, [] { return TiledPage("/BBox [0 0 9 9] /XStep 0.000000001 /YStep 0.000000001"); }},
     {"TilesWithSmallSteps", 0, [] { return TiledPage("/BBox [0 0 9 9] /XStep 0.01 /YStep 0.01"); }},
     {"TilesWithHugeSteps", 0, [] { return TiledPage("/BBox [0 0 9 9] /XStep " + kHuge + " /YStep -" + kHuge); }},
+    {"TilesWithOneLargeStep", 0,
+     [] { return TiledPage("/BBox [0 0 5 5] /XStep 6 /YStep 2147483647 /Matrix [1 0.2 0 1 0 0]"); }},
     {"TilesOfHugeSize", 0,
      [] { return TiledPage("/BBox [-1000000000 -1000000000 1000000000 1000000000] /XStep 0.5 /YStep 0.5"); }},
     {"TilesWithoutABox", 0, [] { return TiledPage("/XStep 1 /YStep 1"); }},
