@@ -145,9 +145,7 @@ extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t max
         return Deliver(bytes, data, maxSize);
     }
     std::string& piece = PickPiece(pieces, random);
-    for (auto count = 1 + random() % 3; count > 0; --count) {
-        IsText(piece) ? ChangeText(piece, random) : ChangeBinary(piece, random);
-    }
+    IsText(piece) ? ChangeText(piece, random) : ChangeBinary(piece, random);
     return Deliver(pieces.Join(), data, maxSize);
 }
 
