@@ -31,6 +31,7 @@ constexpr double kMaxCoordinate = 1e9;
 constexpr double kMaxStrokePixels = 65536;
 constexpr double kMaxDashes = 100'000;
 constexpr double kMinDashPeriodPixels = 1.0 / 16;
+constexpr uint32_t kVerticesPaidAtOnce = 4096;
 
 // The scan converter keeps a cell for every pixel that a line crosses and drops the shape, without a word, when there
 // are too many. A page full of hatching has hundreds of millions. So what may have more than this is converted in
@@ -365,9 +366,9 @@ void GprRasterizer::Fill(const GprPathStorage& path, const GMatrix& matrix, bool
     const std::vector<Vertex> turned = evenOdd ? GprTurnHoles(path.GetVertices()) : std::vector<Vertex>();
     const auto feed = [&](auto& sink) {
         for (const Vertex& vertex : turned.empty() ? path.GetVertices() : turned) {
-            if (vertex.command != Vertex::Close) {
-                sink.Add(matrix.Transform(vertex.point), vertex.command == Vertex::MoveTo);
-            }
+            if (vertex.command == Vertex::Close) continue;
+            const GPoint p = matrix.Transform(vertex.point);
+            if (IsUsable(p)) sink.Add(p, vertex.command == Vertex::MoveTo);
         }
     };
     engine_->Convert(feed, static_cast<double>(path.GetVertices().size()), evenOdd, clip, out);
@@ -401,7 +402,9 @@ void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, co
         line.approximation_scale(kRoundness * GprScaleOf(pen.toDevice));
         line.rewind(0);
         GPoint p;
-        while (const unsigned command = line.vertex(&p.x, &p.y)) {
+        for (uint32_t count = 1; const unsigned command = line.vertex(&p.x, &p.y); ++count) {
+            // Round caps of a wide pen have a thousand vertices each, which nobody has paid for.
+            if (count % kVerticesPaidAtOnce == 0) GWorkBudget::SpendPixels(kVerticesPaidAtOnce);
             p = pen.toDevice.Transform(p);
             if (agg::is_vertex(command) && IsUsable(p)) sink.Add(p, agg::is_move_to(command));
         }

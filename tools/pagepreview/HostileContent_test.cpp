@@ -133,6 +133,11 @@ const HostileCase kContents[] = {
              "[0 0.00001] 0 d 1 J 30 w 0 0 m 99999999 9999999 l S");
      }},
     {"AnEndlessDashedLine", 0, [] { return PageWith("[1 1] 0 d 0 0 m 100000000000 1 l 0 900000000 l S"); }},
+    {"PointsThatTheMatrixMakesNoNumbers", 0,
+     [] {
+         const std::string large = kHuge.substr(0, 306);
+         return PageWith(large + " 0 -" + large + " 1 0 0 cm 0 0 m 30000 30000 l 0 9 l f");
+     }},
     {"WideRoundLines", 0,
      [] {
          return PageWith("1 j 1 J 100000000000000 w 0 0 m 50 50 l 20 90 l S 1000000 w 0 0 m 50 50 l 20 90 l S " +
@@ -315,4 +320,12 @@ TEST_F(TestPreview, MemoryMayEndWhileAPathIsPainted) {
     std::set<int> codes;
     for (bytes_ = 16 << 20; bytes_ < 256 << 20; bytes_ += bytes_ / 8) codes.insert(Preview(path, At("out.jpg")).code);
     EXPECT_EQ(codes, (std::set<int>{0, 1}));
+}
+
+TEST_F(TestPreview, DashesWithHugeRoundCapsEndWhenTheTimeIsUp) {
+    const std::string page = PageWith("50000 w 1 J [" + Repeat("1 ", 16) + "] 0 d 0 0 m 1500000 20 l S");
+    seconds_ = 2;
+    const Result result = Preview(Write("a.pdf", page), At("out.jpg"));
+    EXPECT_EQ(result.code, 0);
+    EXPECT_EQ(result.output, "Processing a.pdf\nAction has been canceled\n");
 }
