@@ -151,9 +151,7 @@ class Sampler {
         GRect bounds{static_cast<double>(area_.x0), static_cast<double>(area_.y0), static_cast<double>(area_.x1),
                      static_cast<double>(area_.y1)};
         bounds.Transform(cells.GetInverse());
-        const auto limit = [](double value, int32_t highest) {
-            return static_cast<int32_t>(std::clamp(value, 0.0, static_cast<double>(highest)));
-        };
+        const auto limit = [](double value, int32_t highest) { return std::clamp(GToInt32(value), 0, highest); };
         return {limit(std::floor(bounds.x0), columns), limit(std::floor(bounds.y0), rows),
                 limit(std::ceil(bounds.x1), columns), limit(std::ceil(bounds.y1), rows)};
     }
@@ -186,8 +184,9 @@ class Sampler {
     void StampPrint(const GMatrix& cells, GPoint corner, const double* pixel) {
         const double x = corner.x + 0.5 / kPhases, y = corner.y + 0.5 / kPhases;
         const double left = std::floor(x), top = std::floor(y);
-        const int32_t phaseX = static_cast<int32_t>((x - left) * kPhases),
-                      phaseY = static_cast<int32_t>((y - top) * kPhases);
+        // Just below 0, the fraction is rounded to 1.
+        const auto phaseOf = [](double fraction) { return std::min(GToInt32(fraction * kPhases), kPhases - 1); };
+        const int32_t phaseX = phaseOf(x - left), phaseY = phaseOf(y - top);
         std::optional<GprScanlines>& print = prints_[static_cast<size_t>(phaseY * kPhases + phaseX)];
         if (!print) {
             print.emplace();

@@ -246,6 +246,19 @@ const HostileCase kContents[] = {
                          "/XObject << /I 5 0 R >>",
                          Image("/Width 2 /Height 2 /BitsPerComponent 8 /ColorSpace /DeviceGray", "abcd"));
      }},
+    {"ImageSlantedWithoutBounds", 0,
+     [] {
+         const std::string large = "3" + std::string(307, '0');
+         return PageWith("0 80 80 " + large + " 0 0 cm /I Do", "/XObject << /I 5 0 R >>",
+                         Image("/Width 2 /Height 2 /BitsPerComponent 8 /ColorSpace /DeviceGray", "abcd"));
+     }},
+    {"ImageAHairBeforeAPixel", 0,
+     [] {
+         return PageWith("1 0 0 1 -0.00000000000000002 0 cm 1 0.5 0 1 -0.015625 50.04 cm /I Do",
+                         "/XObject << /I 5 0 R >>",
+                         Image("/Width 2 /Height 2 /BitsPerComponent 8 /ColorSpace /DeviceGray", "abcd"),
+                         "/MediaBox [0 0 128 128]");
+     }},
     {"ImageLargerThanItsData", 0,
      [] { return ImagePage("/Width 100000 /Height 100000 /BitsPerComponent 16 /ColorSpace /DeviceCMYK", "abcd"); }},
     {"ImageOfImpossibleSize", 0,
