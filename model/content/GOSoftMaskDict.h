@@ -72,6 +72,8 @@ class GOSoftMaskDict : public GRefCount, public GFastAllocatable, public GOConta
 
     // Turns to a new group when the content of the present one was changed.
     void WriteBack();
+    // Lets go of the parsed content, whose elements may hold this very mask.
+    void ResetState() { content_.reset(); }
 
   private:
     // Null when the group is no form.

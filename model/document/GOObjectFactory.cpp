@@ -226,6 +226,9 @@ void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
         if (object.GetDoc() == doc) resources.push_back(resource);
     }
     for (const GSharedObject<GOResource>& resource : resources) resource->ResetState();
+    for (const auto& [object, mask] : tables_->softMasks) {
+        if (object.GetDoc() == doc) mask->ResetState();
+    }
     RemoveDocument(tables_->resources, doc);
     tables_->fontPrograms.RemoveDocument(doc);
     tables_->cmaps.RemoveDocument(doc);

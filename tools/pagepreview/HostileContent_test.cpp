@@ -98,6 +98,12 @@ const HostileCase kContents[] = {
                                   "/Resources << /ExtGState << /G 5 0 R >> >>",
                                   "/G gs 1 g 0 0 50 50 re f"));
      }},
+    {"SoftMaskIsTheFormThatItMasks", 0,
+     [] {
+         return PageWith("/G gs /X Do",
+                         "/XObject << /X 5 0 R >> /ExtGState << /G << /SMask << /S /Alpha /G 5 0 R >> >> >>",
+                         Form(5, "/Group << /S /Transparency >>", "/G gs 0 0 50 50 re f"));
+     }},
     {"SoftMaskIsAnImage", 0,
      [] {
          return PageWith("/G gs 0 0 100 100 re f", "/ExtGState << /G << /SMask << /S /Alpha /G 5 0 R >> >> >>",
