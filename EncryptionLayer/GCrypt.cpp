@@ -2,9 +2,9 @@
 
 #include <iterator>
 
-#include "foundation/GASCIIEncoding.h"
 #include "foundation/GFoundation.h"
-#include "foundation/GStringTables.h"
+#include "foundation/encodings/GASCIIEncoding.h"
+#include "foundation/messages/GStringTables.h"
 
 namespace {
 

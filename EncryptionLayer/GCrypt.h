@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
-#include "foundation/GException.h"
-#include "foundation/GLocalizedString.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GException.h"
+#include "foundation/messages/GLocalizedString.h"
 
 // Counted start and stop of keys, certificates and signatures.
 bool GCryptInitialize();

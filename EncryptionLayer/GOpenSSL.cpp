@@ -4,9 +4,9 @@
 
 #include <cstring>
 
-#include "foundation/GASCIIEncoding.h"
-#include "foundation/GInStream.h"
-#include "foundation/GStringTables.h"
+#include "foundation/encodings/GASCIIEncoding.h"
+#include "foundation/messages/GStringTables.h"
+#include "foundation/streams/GInStream.h"
 
 namespace {
 

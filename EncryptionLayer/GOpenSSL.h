@@ -7,9 +7,9 @@
 
 #include <memory>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GException.h"
-#include "foundation/GString.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GException.h"
+#include "foundation/text/GString.h"
 
 // What the sources of this folder share to call OpenSSL.
 

@@ -3,7 +3,7 @@
 #include <openssl/pem.h>
 
 #include "EncryptionLayer/GCrypt.h"
-#include "foundation/GUTF8Encoding.h"
+#include "foundation/encodings/GUTF8Encoding.h"
 
 namespace {
 

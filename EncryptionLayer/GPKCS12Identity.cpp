@@ -7,8 +7,8 @@
 #include <cstdio>
 
 #include "EncryptionLayer/GOpenSSLKeys.h"
-#include "foundation/GStringTables.h"
-#include "platform/GPathName.h"
+#include "foundation/messages/GStringTables.h"
+#include "platform/files/GPathName.h"
 
 namespace {
 

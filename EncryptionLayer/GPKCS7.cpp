@@ -4,7 +4,7 @@
 
 #include "EncryptionLayer/GCrypt.h"
 #include "EncryptionLayer/GOpenSSLKeys.h"
-#include "foundation/GInStream.h"
+#include "foundation/streams/GInStream.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "EncryptionLayer/GPrivateKey.h"
 #include "EncryptionLayer/GX509Certificate.h"
-#include "foundation/GArray.h"
-#include "foundation/GBuffer.h"
-#include "foundation/GRefCount.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/memory/GRefCount.h"
 
 class GInStream;
 

@@ -9,9 +9,9 @@
 #include "EncryptionLayer/GCrypt.h"
 #include "EncryptionLayer/GOpenSSLKeys.h"
 #include "EncryptionLayer/GPKCS12Identity.h"
-#include "foundation/GMemoryInStream.h"
-#include "foundation/GUTF8Encoding.h"
-#include "platform/GPathName.h"
+#include "foundation/encodings/GUTF8Encoding.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "platform/files/GPathName.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
-#include "foundation/GRefCount.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/memory/GRefCount.h"
 
 class GPrivateKeyImp : public GRefCount {
   public:

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
-#include "foundation/GRefCount.h"
-#include "foundation/GString.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/memory/GRefCount.h"
+#include "foundation/text/GString.h"
 
 // The names in a certificate's subject; empty where it has none.
 class GX509Subject {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
-#include "foundation/GInStream.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/streams/GInStream.h"
 
 // The bytes of a filter's source one at a time, read in blocks. A copy stands at the same byte, for a clone of the
 // source to go on from.

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <exception>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GException.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GException.h"
 
 // Appends count undefined bytes to out and returns them. The storage grows with the data: what a caller asks for may
 // come from a number in a hostile file, so it is never reserved as a whole.

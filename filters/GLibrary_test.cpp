@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/GProgress.h"
+#include "foundation/signals/GProgress.h"
 #include "platform/GClipboard.h"
 
 TEST(GLibrary, StopsWithTheLastStop) {

@@ -6,9 +6,9 @@
 #include <memory>
 #include <string>
 
-#include "foundation/GException.h"
-#include "foundation/GHexText.h"
-#include "foundation/GMemoryInStream.h"
+#include "foundation/messages/GException.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "foundation/text/GHexText.h"
 
 // What the tests of all filters do with streams.
 

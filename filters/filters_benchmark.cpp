@@ -9,16 +9,16 @@
 #include <cstring>
 #include <vector>
 
-#include "filters/GCCITTDecode.h"
-#include "filters/GCCITTEncode.h"
-#include "filters/GDCTDecode.h"
-#include "filters/GDCTEncode.h"
-#include "filters/GFlateDecode.h"
-#include "filters/GFlateEncode.h"
-#include "filters/GLZWDecode.h"
-#include "filters/GLZWTestEncoder.h"
-#include "filters/GPNGOptiDecode.h"
-#include "foundation/GMemoryInStream.h"
+#include "filters/bilevel/GCCITTDecode.h"
+#include "filters/bilevel/GCCITTEncode.h"
+#include "filters/general/GFlateDecode.h"
+#include "filters/general/GFlateEncode.h"
+#include "filters/general/GLZWDecode.h"
+#include "filters/general/GLZWTestEncoder.h"
+#include "filters/general/GPNGOptiDecode.h"
+#include "filters/jpeg/GDCTDecode.h"
+#include "filters/jpeg/GDCTEncode.h"
+#include "foundation/streams/GMemoryInStream.h"
 
 namespace {
 

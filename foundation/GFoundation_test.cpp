@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/GProgress.h"
-#include "foundation/GStringTables.h"
+#include "foundation/messages/GStringTables.h"
+#include "foundation/signals/GProgress.h"
 #include "platform/GProcessInfo.h"
 #include "platform/messaging/GIPCManager.h"
 

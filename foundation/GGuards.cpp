@@ -1,6 +1,6 @@
 #include "foundation/GGuards.h"
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 
 int32_t GRowSize(int64_t columns, int64_t components, int64_t bitsPerComponent) {
     // Each below 2^31, so that none of the products can overflow before it is compared.

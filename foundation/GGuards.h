@@ -3,8 +3,8 @@
 #include <csignal>
 #include <cstdint>
 
-#include "foundation/GHashMap.h"
 #include "foundation/GLimits.h"
+#include "foundation/containers/GHashMap.h"
 
 // The guards between numbers from a file and the program. Limits stand in GLimits.h.
 

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 
 TEST(GGuards, SaturatesNumbers) {
     EXPECT_EQ(GToInt32(1e300), INT32_MAX);

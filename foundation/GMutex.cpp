@@ -2,7 +2,7 @@
 
 #include <unistd.h>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 
 uint32_t GCurrentThreadID() {
     thread_local const uint32_t id = static_cast<uint32_t>(gettid());

@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "foundation/GNonCopyable.h"
+#include "foundation/memory/GNonCopyable.h"
 
 // The id of the calling thread, unique among the running threads of this process.
 uint32_t GCurrentThreadID();

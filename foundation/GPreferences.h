@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "foundation/GString.h"
+#include "foundation/text/GString.h"
 
 // Somebody who keeps settings.
 class GPreferenceProvider {

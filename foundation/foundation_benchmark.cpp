@@ -7,11 +7,11 @@
 #include <unordered_map>
 #include <vector>
 
-#include "foundation/GAllocator.h"
-#include "foundation/GBufferedInStreamDecorator.h"
-#include "foundation/GHashMap.h"
-#include "foundation/GMemoryInStream.h"
-#include "foundation/GNameKey.h"
+#include "foundation/containers/GHashMap.h"
+#include "foundation/memory/GAllocator.h"
+#include "foundation/streams/GBufferedInStreamDecorator.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "foundation/text/GNameKey.h"
 
 // What a page uses most, each beside the nearest standard tool.
 

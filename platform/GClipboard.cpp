@@ -1,7 +1,7 @@
 #include "platform/GClipboard.h"
 
-#include "foundation/GPlatformEncoding.h"
-#include "foundation/GUnicodeEncoding.h"
+#include "foundation/encodings/GPlatformEncoding.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
 
 static std::unique_ptr<GClipboard> global;
 

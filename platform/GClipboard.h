@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GString.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/text/GString.h"
 
 // Text to copy and paste. This platform has no clipboard that a program without a window could reach, so the text stays
 // within the process.

@@ -1,7 +1,7 @@
 #include "platform/GCommandArgs.h"
 
-#include "foundation/GUTF8Encoding.h"
-#include "foundation/GUnicodeEncoding.h"
+#include "foundation/encodings/GUTF8Encoding.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
 
 static GString CleanUp(const char* argument, bool resolveEscapes) {
     constexpr int32_t kUnit = 2;

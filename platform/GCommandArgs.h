@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "foundation/GArray.h"
-#include "foundation/GString.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/text/GString.h"
 
 // The arguments of the program, itself first. Empty ones are left out and a pair of double quotes around one is taken
 // off; with resolveEscapes, backslash escapes are replaced.

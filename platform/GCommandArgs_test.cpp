@@ -1,6 +1,6 @@
 #include "platform/GCommandArgs.h"
 
-#include "platform/TestFolder.h"
+#include "platform/files/TestFolder.h"
 
 TEST(GCommandArgs, CleansArgumentsUp) {
     const char* const argv[] = {"program", "", "\"abc\"", "\"ab", "\"a", "\"\"", "a\\tb", "\xC3\xA9"};

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <thread>
 
-#include "foundation/GBuffer.h"
+#include "foundation/memory/GBuffer.h"
 #include "platform/GSystemInfo.h"
 #include "platform/system/PUNIXProcessInfo.h"
 

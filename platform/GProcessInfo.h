@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GArray.h"
-#include "foundation/GString.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/text/GString.h"
 
 // What can be known of this process and of others.
 class GProcessInfo {

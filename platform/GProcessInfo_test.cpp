@@ -3,7 +3,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "platform/TestFolder.h"
+#include "platform/files/TestFolder.h"
 
 using GProcessInfoTest = TestFolder;
 

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "foundation/GArray.h"
-#include "foundation/GBuffer.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/memory/GBuffer.h"
 
 // The login session. This platform has only one, with the id -1 and no prefix for the names of shared objects.
 class GSessionInfo {

@@ -2,9 +2,9 @@
 
 #include <string>
 
-#include "foundation/GUTF8Encoding.h"
-#include "platform/GFileSystem.h"
+#include "foundation/encodings/GUTF8Encoding.h"
 #include "platform/GProcessInfo.h"
+#include "platform/files/GFileSystem.h"
 #include "platform/system/PUNIXSystemInfo.h"
 
 static std::unique_ptr<GSystemInfo> global;

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "foundation/GString.h"
-#include "platform/GPathName.h"
+#include "foundation/text/GString.h"
+#include "platform/files/GPathName.h"
 
 // Facts about the machine, for reports of failures.
 class GSystemInfo {

@@ -1,7 +1,7 @@
 #include "platform/GSystemInfo.h"
 
 #include "platform/GStopwatch.h"
-#include "platform/TestFolder.h"
+#include "platform/files/TestFolder.h"
 
 using GSystemInfoTest = TestFolder;
 

@@ -2,11 +2,11 @@
 
 #include <string_view>
 
-#include "foundation/GDictionaryText.h"
-#include "foundation/GException.h"
-#include "foundation/GPlatformEncoding.h"
-#include "platform/GFileSystem.h"
-#include "platform/GSpecialFolder.h"
+#include "foundation/encodings/GPlatformEncoding.h"
+#include "foundation/messages/GException.h"
+#include "foundation/text/GDictionaryText.h"
+#include "platform/files/GFileSystem.h"
+#include "platform/files/GSpecialFolder.h"
 #include "platform/system/PUNIXFileSystem.h"
 
 static std::unique_ptr<GTraceSettings> global;

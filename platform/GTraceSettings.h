@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GHashMap.h"
+#include "foundation/containers/GHashMap.h"
+#include "foundation/memory/GBuffer.h"
 
 class GPathName;
 

@@ -1,6 +1,6 @@
 #include "platform/GTraceSettings.h"
 
-#include "platform/TestFolder.h"
+#include "platform/files/TestFolder.h"
 
 using GTraceSettingsTest = TestFolder;
 

@@ -8,7 +8,7 @@
 #include <exception>
 #include <utility>
 
-#include "foundation/GNonCopyable.h"
+#include "foundation/memory/GNonCopyable.h"
 
 // Runs the procedure in a process of its own, which is gone when this object is. Destructors of the parent's objects
 // don't run there.

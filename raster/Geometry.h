@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <limits>
 
-#include "foundation/GMatrix.h"
+#include "foundation/geometry/GMatrix.h"
 
 // Curves, patches and circles as the shading engine needs them. Where there is no answer, it is kNoHit.
 

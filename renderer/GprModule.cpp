@@ -1,6 +1,6 @@
 #include "renderer/GprModule.h"
 
-#include "foundation/GStringTables.h"
+#include "foundation/messages/GStringTables.h"
 #include "visitors/GOVModule.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 
 // Counted start and stop of the renderer with all it stands on. A failed start leaves nothing started and answers
 // false.

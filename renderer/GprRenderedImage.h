@@ -3,10 +3,10 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/GMatrix.h"
-#include "renderer/GprColorantMap.h"
-#include "renderer/GprPaintTools.h"
-#include "renderer/GprRaster.h"
+#include "foundation/geometry/GMatrix.h"
+#include "renderer/inks/GprColorantMap.h"
+#include "renderer/painting/GprPaintTools.h"
+#include "renderer/pixels/GprRaster.h"
 
 class GOColorSpaceResource;
 class GOColorValue;

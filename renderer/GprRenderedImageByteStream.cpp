@@ -4,7 +4,7 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "renderer/GprRenderedImage.h"
-#include "renderer/GprSpotFolder.h"
+#include "renderer/inks/GprSpotFolder.h"
 
 GprRenderedImageByteStream::GprRenderedImageByteStream(GprRenderedImage& image)
     : image_(image), processCount_(image.GetColorSpace()->GetComponentCount()) {

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GInStream.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/streams/GInStream.h"
 
 class GprRenderedImage;
 

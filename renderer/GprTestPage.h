@@ -4,7 +4,7 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOColorValue.h"
-#include "model/content/GOProcessingContext.h"
+#include "model/content/processing/GOProcessingContext.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
 #include "renderer/GprRenderedImage.h"

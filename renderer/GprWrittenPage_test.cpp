@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "colour/management/GCTestSettings.h"
-#include "model/content/GOPageContent.h"
+#include "model/content/elements/GOPageContent.h"
 #include "renderer/GprModule.h"
 #include "renderer/GprTestPage.h"
 

@@ -2,8 +2,8 @@
 
 #include <cstdio>
 
-#include "foundation/GPlatformEncoding.h"
-#include "foundation/GString.h"
+#include "foundation/encodings/GPlatformEncoding.h"
+#include "foundation/text/GString.h"
 
 void GOErrorReporterConsole::Report(const GString& message) {
     std::puts(message.EncodeToBuffer(GPlatformEncoding::GetSystem()).GetCString());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/document/GOErrorReporter.h"
+#include "model/document/errors/GOErrorReporter.h"
 
 // One line on standard output for each message, at once.
 class GOErrorReporterConsole : public GOErrorReporter {

@@ -2,20 +2,20 @@
 
 #include <cmath>
 
-#include "colour/spaces/GOShading.h"
-#include "colour/spaces/GOShadingResource.h"
+#include "colour/spaces/patterns/GOShading.h"
+#include "colour/spaces/patterns/GOShadingResource.h"
 #include "foundation/GGuards.h"
-#include "foundation/GMatrix.h"
-#include "foundation/GPathData.h"
-#include "model/content/GOMark.h"
-#include "model/content/GOPath.h"
-#include "model/content/GOText.h"
-#include "model/content/GOXObject.h"
-#include "model/content/GOXObjectResource.h"
-#include "model/document/GOException.h"
-#include "model/document/GOPage.h"
-#include "model/resources/GOInlineImage.h"
-#include "pdf/objects/GAHashingStrategy.h"
+#include "foundation/geometry/GMatrix.h"
+#include "foundation/geometry/GPathData.h"
+#include "model/content/elements/GOMark.h"
+#include "model/content/forms/GOXObject.h"
+#include "model/content/forms/GOXObjectResource.h"
+#include "model/content/paths/GOPath.h"
+#include "model/content/text/GOText.h"
+#include "model/document/errors/GOException.h"
+#include "model/document/pages/GOPage.h"
+#include "model/resources/images/GOInlineImage.h"
+#include "pdf/objects/walks/GAHashingStrategy.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "foundation/GBuffer.h"
+#include "foundation/memory/GBuffer.h"
 #include "visitors/GOVisitorBase.h"
 
 struct GRect;

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "model/content/GOContent.h"
+#include "model/content/elements/GOContent.h"
 #include "model/document/GTestDocument.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <iterator>
 
-#include "foundation/GStringTables.h"
+#include "foundation/messages/GStringTables.h"
 #include "model/document/GOModel.h"
 
 // The letters by which boxes of a page are named.

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "colour/management/GCICCProfileCache.h"
-#include "foundation/GInStream.h"
-#include "foundation/GSignal.h"
-#include "model/document/GOOutputIntent.h"
-#include "pdf/objects/GADocMessages.h"
+#include "foundation/signals/GSignal.h"
+#include "foundation/streams/GInStream.h"
+#include "model/document/catalog/GOOutputIntent.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GAValues.h"
 
 class GOVOutputIntentCache::Listener : public GReceiver<GADoc> {
   public:

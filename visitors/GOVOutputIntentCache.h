@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "colour/management/GCICCProfile.h"
-#include "pdf/objects/GADoc.h"
+#include "pdf/objects/document/GADoc.h"
 
 // The press or screen that documents were made for, found once for each.
 class GOVOutputIntentCache {

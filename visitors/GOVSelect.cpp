@@ -1,6 +1,6 @@
 #include "visitors/GOVSelect.h"
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 #include "model/document/GOObject.h"
 
 GOVSelect::GOVSelect() {

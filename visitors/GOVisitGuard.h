@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/GException.h"
-#include "model/document/GOExceptionHandler.h"
+#include "foundation/messages/GException.h"
+#include "model/document/errors/GOExceptionHandler.h"
 #include "visitors/GOVisitor.h"
 
 // One step of a walk. A failure goes to the visitor's handler, which reports it and lets the walk go on, or throws.

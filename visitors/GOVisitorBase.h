@@ -1,7 +1,7 @@
 #pragma once
 
-#include "model/content/GOProcessingStrategyDefault.h"
-#include "model/document/GOExceptionHandler.h"
+#include "model/content/processing/GOProcessingStrategyDefault.h"
+#include "model/document/errors/GOExceptionHandler.h"
 #include "visitors/GOVDefault.h"
 
 // What checking visitors meet belongs into a report, not onto the console: they pass over objects that fail.

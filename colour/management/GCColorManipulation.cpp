@@ -2,14 +2,14 @@
 
 #include <memory>
 
-#include "colour/management/BCMEngineManager.h"
 #include "colour/management/GCException.h"
 #include "colour/management/GCICCProfileCache.h"
 #include "colour/management/GCPrintingConditions.h"
 #include "colour/management/PCColorManipulation.h"
-#include "foundation/GString.h"
-#include "platform/GFileSystem.h"
-#include "platform/GSpecialFolder.h"
+#include "colour/management/engines/BCMEngineManager.h"
+#include "foundation/text/GString.h"
+#include "platform/files/GFileSystem.h"
+#include "platform/files/GSpecialFolder.h"
 
 namespace {
 

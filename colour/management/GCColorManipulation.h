@@ -5,7 +5,7 @@
 
 #include "colour/management/GCConverterFactory.h"
 #include "colour/management/GCICCProfile.h"
-#include "foundation/GHashMap.h"
+#include "foundation/containers/GHashMap.h"
 
 using GCColorFamily = GCSpaceKind;
 

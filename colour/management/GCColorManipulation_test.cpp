@@ -4,7 +4,7 @@
 #include "colour/management/GCException.h"
 #include "colour/management/GCICCProfileCache.h"
 #include "colour/management/GCTestSettings.h"
-#include "foundation/GMemoryInStream.h"
+#include "foundation/streams/GMemoryInStream.h"
 
 namespace {
 

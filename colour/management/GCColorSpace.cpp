@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "colour/management/GCICCBased.h"
-#include "foundation/GGeometry.h"
+#include "foundation/geometry/GGeometry.h"
 
 namespace {
 

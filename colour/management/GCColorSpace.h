@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GArray.h"
-#include "foundation/GRefCount.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/memory/GRefCount.h"
 
 class GCICCProfile;
 

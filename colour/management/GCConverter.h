@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/GArray.h"
-#include "foundation/GRefCount.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/memory/GRefCount.h"
 
 class GFunction;
 

@@ -6,8 +6,8 @@
 #include "colour/management/GCException.h"
 #include "colour/management/GCICCBased.h"
 #include "colour/management/GCReferenceSpaces.h"
-#include "foundation/GStringTables.h"
-#include "platform/GSpecialFolder.h"
+#include "foundation/messages/GStringTables.h"
+#include "platform/files/GSpecialFolder.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "colour/management/GCColorSpace.h"
 #include "colour/management/GCConverter.h"
-#include "platform/GPathName.h"
+#include "platform/files/GPathName.h"
 
 class GCConversionInfo;
 

@@ -5,7 +5,7 @@
 #include "colour/management/GCConversionInfo.h"
 #include "colour/management/GCDeviceConverters.h"
 #include "colour/management/GCException.h"
-#include "foundation/GFunction.h"
+#include "foundation/geometry/GFunction.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "colour/management/GCException.h"
-#include "foundation/GFunction.h"
+#include "foundation/geometry/GFunction.h"
 
 namespace {
 

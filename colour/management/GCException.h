@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 
 // Failures of colour conversion.
 class GCException : public GSimpleException {

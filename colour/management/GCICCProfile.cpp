@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "filters/GMD5.h"
-#include "foundation/GASCIIEncoding.h"
-#include "foundation/GBigEndian.h"
+#include "filters/ciphers/GMD5.h"
 #include "foundation/GGuards.h"
-#include "foundation/GMemoryInStream.h"
-#include "foundation/GString.h"
-#include "foundation/GUnicodeEncoding.h"
-#include "platform/GCopyStream.h"
-#include "platform/GFileInStream.h"
+#include "foundation/encodings/GASCIIEncoding.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
+#include "foundation/memory/GBigEndian.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "foundation/text/GString.h"
+#include "platform/files/GCopyStream.h"
+#include "platform/files/GFileInStream.h"
 
 namespace {
 

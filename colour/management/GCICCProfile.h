@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "colour/management/GCColorSpace.h"
-#include "foundation/GBuffer.h"
-#include "foundation/GRefCount.h"
-#include "platform/GPathName.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/memory/GRefCount.h"
+#include "platform/files/GPathName.h"
 
 class GInStream;
 class GString;

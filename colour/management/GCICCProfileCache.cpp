@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <memory>
 
-#include "foundation/GBigEndian.h"
-#include "foundation/GInStream.h"
 #include "foundation/GLimits.h"
+#include "foundation/memory/GBigEndian.h"
+#include "foundation/streams/GInStream.h"
 
 namespace {
 

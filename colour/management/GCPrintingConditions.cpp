@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "foundation/GStringTables.h"
+#include "foundation/messages/GStringTables.h"
 
 namespace {
 

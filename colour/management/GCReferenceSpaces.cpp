@@ -1,6 +1,6 @@
 #include "colour/management/GCReferenceSpaces.h"
 
-#include "foundation/GGeometry.h"
+#include "foundation/geometry/GGeometry.h"
 
 namespace {
 

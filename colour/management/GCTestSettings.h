@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "colour/management/GCColorManipulation.h"
-#include "platform/GSpecialFolder.h"
+#include "platform/files/GSpecialFolder.h"
 
 // Starts the colour module for one test, with LittleCMS and the profiles that lie beside the programs.
 class GCTestSettings {

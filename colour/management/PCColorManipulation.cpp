@@ -1,7 +1,7 @@
 #include "colour/management/PCColorManipulation.h"
 
-#include "colour/management/GBCMConverterFactory.h"
 #include "colour/management/GCCallbackConverter.h"
+#include "colour/management/engines/GBCMConverterFactory.h"
 
 void PCColorManipulation::GetEngineTypes(GArray<GCEngineType>& out) const {
     out = {GCEngineType::None, GCEngineType::Callback, GCEngineType::LittleCMS, GCEngineType::ColorSync};

@@ -3,11 +3,11 @@
 #include "colour/management/GCColorSpace.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GODeviceColorSpace.h"
-#include "pdf/objects/GAArray.h"
-#include "pdf/objects/GADict.h"
-#include "pdf/objects/GADoc.h"
-#include "pdf/objects/GALenientReading.h"
-#include "pdf/objects/GANumber.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GAArray.h"
+#include "pdf/objects/values/GADict.h"
+#include "pdf/objects/values/GALenientReading.h"
+#include "pdf/objects/values/GANumber.h"
 
 static constexpr double kBlack[] = {0, 0, 0};
 

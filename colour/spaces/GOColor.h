@@ -4,7 +4,7 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOColorValue.h"
-#include "foundation/GRefCount.h"
+#include "foundation/memory/GRefCount.h"
 
 class GOCloneStrategy;
 

@@ -5,8 +5,8 @@
 #include "colour/management/GCColorManipulation.h"
 #include "colour/management/GCICCProfileCache.h"
 #include "colour/management/GCTestSettings.h"
-#include "colour/spaces/GOUncoloredTilingColorSpace.h"
 #include "colour/spaces/GTestColors.h"
+#include "colour/spaces/patterns/GOUncoloredTilingColorSpace.h"
 
 namespace {
 

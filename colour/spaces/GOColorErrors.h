@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/document/GOException.h"
+#include "model/document/errors/GOException.h"
 
 // The codes of GOSimpleException that colour spaces throw.
 enum GOColorErrorCode : int32_t {

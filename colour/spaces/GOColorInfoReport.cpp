@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "colour/spaces/GOColor.h"
-#include "foundation/GGeometry.h"
+#include "foundation/geometry/GGeometry.h"
 
 // How far into a space's PDF object its hash looks.
 static constexpr int32_t kHashedLevels = 3;

@@ -5,8 +5,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "foundation/GRefCount.h"
-#include "pdf/objects/GAHashingStrategy.h"
+#include "foundation/memory/GRefCount.h"
+#include "pdf/objects/walks/GAHashingStrategy.h"
 
 class GOColor;
 class GOColorSpaceResource;

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/GArray.h"
+#include "foundation/containers/GArray.h"
 
 class GOColorSpaceResource;
 

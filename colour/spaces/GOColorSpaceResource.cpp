@@ -4,10 +4,10 @@
 #include "colour/spaces/GOColorErrors.h"
 #include "foundation/GGuards.h"
 #include "model/document/GOCloneStrategy.h"
-#include "model/document/GOExceptionHandler.h"
 #include "model/document/GOObjectFactory.h"
-#include "pdf/objects/GAArray.h"
-#include "pdf/objects/GAName.h"
+#include "model/document/errors/GOExceptionHandler.h"
+#include "pdf/objects/values/GAArray.h"
+#include "pdf/objects/values/GAName.h"
 #include "visitors/GOVisitor.h"
 
 GOColorSpaceResource::GOColorSpaceResource(const GOColorSpaceResource& other, GOCloneStrategy& strategy)

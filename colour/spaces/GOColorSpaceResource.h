@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "colour/spaces/GOColorValue.h"
-#include "model/document/GOResource.h"
-#include "pdf/objects/GAObject.h"
+#include "model/document/resources/GOResource.h"
+#include "pdf/objects/values/GAObject.h"
 
 class GBuffer;
 class GOColor;

@@ -5,10 +5,10 @@
 #include "colour/spaces/GODeviceNSpace.h"
 #include "colour/spaces/GOICCSpace.h"
 #include "colour/spaces/GOIndexedSpace.h"
-#include "colour/spaces/GOTilingColorSpace.h"
 #include "colour/spaces/GTestColors.h"
+#include "colour/spaces/patterns/GOTilingColorSpace.h"
 #include "model/document/GOCloneStrategy.h"
-#include "model/resources/GOImageChainingFilter.h"
+#include "model/resources/images/GOImageChainingFilter.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/GGeometry.h"
+#include "foundation/geometry/GGeometry.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GArray.h"
-#include "foundation/GFastAllocatable.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/memory/GFastAllocatable.h"
 
 // The numbers of one colour, without the colour space that gives them meaning.
 //

@@ -1,6 +1,6 @@
 #include "colour/spaces/GODeviceColorSpace.h"
 
-#include "foundation/GBuffer.h"
+#include "foundation/memory/GBuffer.h"
 
 std::unique_ptr<GOObject> GODeviceGraySpace::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GODeviceGraySpace>(*this, strategy);

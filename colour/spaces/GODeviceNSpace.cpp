@@ -8,11 +8,11 @@
 #include "colour/spaces/GODeviceColorSpace.h"
 #include "colour/spaces/GOICCSpace.h"
 #include "foundation/GLimits.h"
-#include "model/content/GOProcessingContext.h"
-#include "model/content/GOProcessingStrategy.h"
+#include "model/content/processing/GOProcessingContext.h"
+#include "model/content/processing/GOProcessingStrategy.h"
 #include "model/document/GOObjectFactory.h"
-#include "pdf/objects/GALenientReading.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/values/GALenientReading.h"
+#include "pdf/objects/values/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
 namespace {

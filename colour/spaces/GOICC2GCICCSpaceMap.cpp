@@ -1,15 +1,15 @@
 #include "colour/spaces/GOICC2GCICCSpaceMap.h"
 
-#include "colour/management/GBCMConverterFactory.h"
 #include "colour/management/GCICCProfileCache.h"
+#include "colour/management/engines/GBCMConverterFactory.h"
 #include "colour/spaces/GOICCSpace.h"
-#include "foundation/GException.h"
-#include "foundation/GInStream.h"
-#include "foundation/GSignal.h"
-#include "pdf/objects/GAArray.h"
-#include "pdf/objects/GADoc.h"
-#include "pdf/objects/GADocMessages.h"
-#include "pdf/objects/GAStream.h"
+#include "foundation/messages/GException.h"
+#include "foundation/signals/GSignal.h"
+#include "foundation/streams/GInStream.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GAArray.h"
+#include "pdf/objects/values/GAStream.h"
 
 class GOICC2GCICCSpaceMap::Listener : public GReceiver<GADoc> {
   public:

@@ -4,7 +4,7 @@
 #include <unordered_map>
 
 #include "colour/management/GCICCBased.h"
-#include "pdf/objects/GAObject.h"
+#include "pdf/objects/values/GAObject.h"
 
 class GOICCSpace;
 

@@ -1,8 +1,8 @@
 #include "colour/spaces/GOICCProfileReader.h"
 
 #include "colour/spaces/GOLabSpace.h"
-#include "foundation/GBigEndian.h"
-#include "foundation/GInStream.h"
+#include "foundation/memory/GBigEndian.h"
+#include "foundation/streams/GInStream.h"
 #include "model/document/GOObjectFactory.h"
 
 static constexpr int32_t kHeaderSize = 128;

@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GArray.h"
-#include "foundation/GBuffer.h"
-#include "foundation/GRefCount.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/memory/GRefCount.h"
 
 class GADoc;
 class GInStream;

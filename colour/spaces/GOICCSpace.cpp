@@ -4,15 +4,15 @@
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GOICC2GCICCSpaceMap.h"
 #include "colour/spaces/GOICCProfileReader.h"
-#include "foundation/GInStream.h"
 #include "foundation/GLimits.h"
+#include "foundation/streams/GInStream.h"
 #include "model/document/GOObjectFactory.h"
-#include "pdf/objects/GACloneStrategy.h"
-#include "pdf/objects/GADoc.h"
-#include "pdf/objects/GAFilter.h"
-#include "pdf/objects/GALenientReading.h"
-#include "pdf/objects/GANumber.h"
-#include "pdf/objects/GAStream.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/filters/GAFilter.h"
+#include "pdf/objects/values/GALenientReading.h"
+#include "pdf/objects/values/GANumber.h"
+#include "pdf/objects/values/GAStream.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 
 GOICCSpace::GOICCSpace(const GAObject& array) : GOCalibratedColorSpace(array) {}
 GOICCSpace::GOICCSpace(const GOICCSpace& source, GOCloneStrategy& strategy)

@@ -5,12 +5,12 @@
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "foundation/GGuards.h"
-#include "foundation/GInStream.h"
-#include "foundation/GMemoryInStream.h"
-#include "model/content/GOProcessingStrategy.h"
-#include "pdf/objects/GAFilter.h"
-#include "pdf/objects/GAFilterImps.h"
-#include "pdf/objects/GAValues.h"
+#include "foundation/streams/GInStream.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "model/content/processing/GOProcessingStrategy.h"
+#include "pdf/objects/filters/GAFilter.h"
+#include "pdf/objects/filters/GAFilterImps.h"
+#include "pdf/objects/values/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
 enum IndexedElement : int32_t { kBase = 1, kHival = 2, kLookup = 3 };

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "model/document/GOObjectFactory.h"
-#include "model/resources/GOImageChainingFilter.h"
-#include "model/resources/GOImageSamplePacker.h"
-#include "pdf/objects/GADoc.h"
+#include "model/resources/images/GOImageChainingFilter.h"
+#include "model/resources/images/GOImageSamplePacker.h"
+#include "pdf/objects/document/GADoc.h"
 
 bool GOIndexedSpcFilterSource::ReadPixels(GArray<double>& out, int32_t count) {
     out.RemoveAll();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "colour/spaces/GOIndexedSpace.h"
-#include "model/resources/GOImageFilter.h"
+#include "model/resources/images/GOImageFilter.h"
 
 // A palette as an image of one row, for the filters that convert images.
 class GOIndexedSpcFilterSource : public GOImageFilter {

@@ -5,10 +5,10 @@
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GODeviceColorSpace.h"
-#include "colour/spaces/GOFunction.h"
+#include "colour/spaces/functions/GOFunction.h"
 #include "model/document/GOObjectFactory.h"
-#include "pdf/objects/GAArray.h"
-#include "pdf/objects/GAName.h"
+#include "pdf/objects/values/GAArray.h"
+#include "pdf/objects/values/GAName.h"
 
 enum SpecialElement : int32_t { kColorants = 1, kAlternate = 2, kTintTransform = 3 };
 

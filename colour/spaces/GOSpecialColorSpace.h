@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "colour/spaces/GOColorSpaceResource.h"
-#include "foundation/GBuffer.h"
-#include "foundation/GHashMap.h"
+#include "foundation/containers/GHashMap.h"
+#include "foundation/memory/GBuffer.h"
 
 class GAArray;
 class GOFunction;

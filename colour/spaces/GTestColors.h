@@ -5,10 +5,10 @@
 #include <string>
 
 #include "colour/spaces/GOColor.h"
-#include "foundation/GBuffer.h"
+#include "foundation/memory/GBuffer.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/values/GAValues.h"
 
 // A document with one object to look at, number 5, and whatever other objects that one needs.
 class GTestObject {

@@ -2,8 +2,8 @@
 
 #include <freetype/freetype.h>
 
-#include "foundation/GLocalizedString.h"
-#include "foundation/GStringTables.h"
+#include "foundation/messages/GLocalizedString.h"
+#include "foundation/messages/GStringTables.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 
 // The font library's codes that are raised by name. The texts of these and of all others up to 700624 stand in the
 // message tables.

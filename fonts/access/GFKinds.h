@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/GNameKey.h"
+#include "foundation/text/GNameKey.h"
 
 // The kinds of parsed fonts and CMaps, and of what finds them. A body is of its own kind and of those of its bases.
 struct GFKinds {

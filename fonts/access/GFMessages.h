@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/GStringTables.h"
+#include "foundation/messages/GStringTables.h"
 
 // The texts of the font library's failures and reports.
 extern const GDefaultString kGFMessages[];

@@ -2,7 +2,7 @@
 
 #include "filters/GLibrary.h"
 #include "fonts/access/GFMessages.h"
-#include "fonts/access/GFParsedStreamFactory.h"
+#include "fonts/access/finding/GFParsedStreamFactory.h"
 
 static int32_t starts = 0;
 

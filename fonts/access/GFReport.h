@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "foundation/GArray.h"
-#include "foundation/GLocalizedString.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/messages/GLocalizedString.h"
 
 // Collects what is wrong with a font.
 class GFReport {

@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "fonts/access/GFFont.h"
-#include "foundation/GMemoryInStream.h"
+#include "fonts/access/programs/GFFont.h"
+#include "foundation/streams/GMemoryInStream.h"
 
 // Big-endian numbers of 16 bits, as TrueType tables consist of them.
 inline std::string Words(const std::vector<int32_t>& words) {

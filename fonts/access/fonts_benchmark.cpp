@@ -3,16 +3,16 @@
 
 #include <string>
 
-#include "fonts/access/GFFileManager.h"
-#include "fonts/access/GFFont.h"
-#include "fonts/access/GFGlyph.h"
 #include "fonts/access/GFModule.h"
-#include "fonts/access/GFParsedStreamManagerFiles.h"
-#include "fonts/formats/GFCMapCID.h"
-#include "foundation/GCharCode.h"
-#include "foundation/GMemoryInStream.h"
-#include "platform/GFileInStream.h"
-#include "platform/GFileSystem.h"
+#include "fonts/access/finding/GFFileManager.h"
+#include "fonts/access/finding/GFParsedStreamManagerFiles.h"
+#include "fonts/access/programs/GFFont.h"
+#include "fonts/access/programs/GFGlyph.h"
+#include "fonts/formats/cmaps/GFCMapCID.h"
+#include "foundation/encodings/GCharCode.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "platform/files/GFileInStream.h"
+#include "platform/files/GFileSystem.h"
 
 namespace {
 

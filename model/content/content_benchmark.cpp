@@ -4,14 +4,14 @@
 
 #include <string>
 
-#include "model/content/GOContentParser.h"
-#include "model/content/GOPageContent.h"
-#include "model/content/GOSimpleContentLexer.h"
+#include "model/content/elements/GOPageContent.h"
+#include "model/content/parsing/GOContentParser.h"
+#include "model/content/parsing/GOSimpleContentLexer.h"
 #include "model/document/GOModel.h"
-#include "model/document/GOResourceManager.h"
+#include "model/document/resources/GOResourceManager.h"
 #include "pdf/file/GTestDoc.h"
-#include "pdf/objects/GAFilter.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/filters/GAFilter.h"
+#include "pdf/objects/values/GAValues.h"
 
 namespace {
 

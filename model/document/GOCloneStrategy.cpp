@@ -1,9 +1,9 @@
 #include "model/document/GOCloneStrategy.h"
 
-#include "model/content/GOClippingObject.h"
-#include "model/content/GOSoftMaskDict.h"
+#include "model/content/clips/GOClippingObject.h"
+#include "model/content/state/GOSoftMaskDict.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/document/GOResource.h"
+#include "model/document/resources/GOResource.h"
 
 GOCloneStrategy::GOCloneStrategy() = default;
 

@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "foundation/GRefCount.h"
-#include "pdf/objects/GACloneStrategy.h"
-#include "pdf/objects/GADoc.h"
+#include "foundation/memory/GRefCount.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 
 class GOClippingObject;
 class GOResource;

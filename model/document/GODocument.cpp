@@ -2,18 +2,18 @@
 
 #include <unordered_map>
 
-#include "foundation/GPair.h"
-#include "foundation/GSignal.h"
-#include "model/content/GOProcessingContext.h"
-#include "model/document/GODPartTree.h"
+#include "foundation/containers/GPair.h"
+#include "foundation/signals/GSignal.h"
+#include "model/content/processing/GOProcessingContext.h"
 #include "model/document/GODocumentImp.h"
 #include "model/document/GODocumentSignals.h"
-#include "model/document/GOException.h"
-#include "model/document/GOOCProperties.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/document/GOPage.h"
-#include "pdf/objects/GADocMessages.h"
-#include "pdf/objects/GAUndoManager.h"
+#include "model/document/catalog/GODPartTree.h"
+#include "model/document/errors/GOException.h"
+#include "model/document/layers/GOOCProperties.h"
+#include "model/document/pages/GOPage.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "visitors/GOVisitGuard.h"
 
 // How many GODocuments stand over each GADoc.

@@ -4,10 +4,10 @@
 #include <map>
 #include <memory>
 
-#include "foundation/GRefCount.h"
+#include "foundation/memory/GRefCount.h"
 #include "model/document/GOObject.h"
-#include "pdf/objects/GADict.h"
-#include "pdf/objects/GADoc.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GADict.h"
 
 class GFileType;
 class GODocumentImp;

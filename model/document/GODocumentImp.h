@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/GNonCopyable.h"
+#include "foundation/memory/GNonCopyable.h"
 
 class GOBookmark;
 class GODocument;

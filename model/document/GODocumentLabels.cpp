@@ -1,7 +1,7 @@
-#include "foundation/GArray.h"
+#include "foundation/containers/GArray.h"
 #include "model/document/GODocument.h"
-#include "model/document/GONumberTree.h"
-#include "model/document/GOPageLabel.h"
+#include "model/document/pages/GONumberTree.h"
+#include "model/document/pages/GOPageLabel.h"
 
 // Page labels stand in a number tree under the place of the first page that they hold for. The pages up to the next key
 // go on from there.

@@ -1,14 +1,14 @@
-#include "foundation/GPair.h"
-#include "foundation/GSignal.h"
+#include "foundation/containers/GPair.h"
+#include "foundation/signals/GSignal.h"
 #include "model/document/GODocument.h"
 #include "model/document/GODocumentImp.h"
 #include "model/document/GODocumentSignals.h"
-#include "model/document/GOException.h"
 #include "model/document/GOObjectImpFactory.h"
-#include "model/document/GOPage.h"
-#include "model/document/GOPageTree.h"
-#include "pdf/objects/GADocMessages.h"
-#include "pdf/objects/GAValues.h"
+#include "model/document/errors/GOException.h"
+#include "model/document/pages/GOPage.h"
+#include "model/document/pages/GOPageTree.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GAValues.h"
 
 // The document's pages: found, kept while they are used, and changed. Page objects in the cache follow their pages to
 // new indices.

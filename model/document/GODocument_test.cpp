@@ -3,16 +3,16 @@
 #include <gtest/gtest.h>
 
 #include "colour/spaces/GOColorSpaceResource.h"
-#include "foundation/GException.h"
-#include "foundation/GPair.h"
-#include "foundation/GSignal.h"
-#include "model/content/GOExtGStateResource.h"
+#include "foundation/containers/GPair.h"
+#include "foundation/messages/GException.h"
+#include "foundation/signals/GSignal.h"
+#include "model/content/state/GOExtGStateResource.h"
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/document/GOResourceManager.h"
 #include "model/document/GTestDocument.h"
-#include "pdf/objects/GADocMessages.h"
-#include "pdf/objects/GAValues.h"
+#include "model/document/resources/GOResourceManager.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GAValues.h"
 
 namespace {
 

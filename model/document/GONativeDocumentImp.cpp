@@ -3,15 +3,15 @@
 #include <vector>
 
 #include "foundation/GGuards.h"
-#include "foundation/GMatrix.h"
+#include "foundation/geometry/GMatrix.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/document/GOPage.h"
-#include "model/document/GOPageLabel.h"
-#include "model/document/GOPageTree.h"
-#include "pdf/objects/GACloneStrategy.h"
+#include "model/document/pages/GOPage.h"
+#include "model/document/pages/GOPageLabel.h"
+#include "model/document/pages/GOPageTree.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/document/GODocumentImp.h"
-#include "pdf/objects/GADict.h"
+#include "pdf/objects/values/GADict.h"
 
 // Edits the page tree. Nodes are kept small, so that a page is found soon: one that gets more than ten kids gives the
 // last five to a new node beside it. Nodes that lose their last page go; others are never joined.

@@ -5,11 +5,11 @@
 #include <random>
 #include <vector>
 
-#include "model/document/GOPageImp.h"
-#include "model/document/GOPageTree.h"
 #include "model/document/GTestDocument.h"
+#include "model/document/pages/GOPageImp.h"
+#include "model/document/pages/GOPageTree.h"
 #include "model/interactive/GOAnnotation.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/values/GAValues.h"
 
 namespace {
 

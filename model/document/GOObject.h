@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "foundation/GFastAllocatable.h"
-#include "model/content/GOSelectable.h"
-#include "model/content/GOUserFlags.h"
+#include "foundation/memory/GFastAllocatable.h"
+#include "model/content/elements/GOSelectable.h"
+#include "model/content/elements/GOUserFlags.h"
 #include "model/document/GOTypeMask.h"
 
 class GOCloneStrategy;

@@ -3,19 +3,19 @@
 #include <vector>
 
 #include "colour/spaces/GODeviceColorSpace.h"
-#include "colour/spaces/GOFunction.h"
-#include "foundation/GAllocator.h"
-#include "foundation/GSignal.h"
-#include "model/content/GOExtGStateResource.h"
-#include "model/content/GOFormResource.h"
-#include "model/content/GOPSXObject.h"
-#include "model/document/GOException.h"
+#include "colour/spaces/functions/GOFunction.h"
+#include "foundation/memory/GAllocator.h"
+#include "foundation/signals/GSignal.h"
+#include "model/content/forms/GOFormResource.h"
+#include "model/content/forms/GOPSXObject.h"
+#include "model/content/state/GOExtGStateResource.h"
 #include "model/document/GOObjectFactoryTables.h"
-#include "model/document/GOPropertiesResource.h"
-#include "model/resources/GOImageResource.h"
-#include "pdf/objects/GADocMessages.h"
-#include "pdf/objects/GALenientReading.h"
-#include "pdf/objects/GAValues.h"
+#include "model/document/errors/GOException.h"
+#include "model/document/resources/GOPropertiesResource.h"
+#include "model/resources/images/GOImageResource.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GALenientReading.h"
+#include "pdf/objects/values/GAValues.h"
 
 // The factory hears of a lack of memory in the middle of an allocation, perhaps one of its own.
 class GOObjectFactory::Listener : public GReceiver<GEmptyMessage> {

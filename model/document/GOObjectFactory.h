@@ -8,10 +8,10 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/GRefCount.h"
+#include "foundation/memory/GRefCount.h"
 #include "model/document/GOTypeMask.h"
-#include "pdf/objects/GADoc.h"
-#include "pdf/objects/GAObject.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GAObject.h"
 
 class GADict;
 class GAStream;

@@ -4,13 +4,13 @@
 #include <unordered_set>
 
 #include "colour/spaces/GOColorSpaceResource.h"
-#include "colour/spaces/GOFunction.h"
-#include "model/content/GOSoftMaskDict.h"
-#include "model/document/GOBookmark.h"
-#include "model/document/GODPartTree.h"
+#include "colour/spaces/functions/GOFunction.h"
+#include "model/content/state/GOSoftMaskDict.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/resources/GOFontCaches.h"
-#include "model/resources/GOFontResource.h"
+#include "model/document/catalog/GOBookmark.h"
+#include "model/document/catalog/GODPartTree.h"
+#include "model/resources/fonts/GOFontCaches.h"
+#include "model/resources/fonts/GOFontResource.h"
 
 // What the members of the object factory share. Only they include it.
 

@@ -1,9 +1,9 @@
 #include "model/document/GOObjectImpFactory.h"
 
-#include "model/document/GONativeBookmarkImp.h"
 #include "model/document/GONativeDocumentImp.h"
-#include "model/document/GONativePageImp.h"
-#include "model/document/GOOCProperties.h"
+#include "model/document/catalog/GONativeBookmarkImp.h"
+#include "model/document/layers/GOOCProperties.h"
+#include "model/document/pages/GONativePageImp.h"
 
 static std::unique_ptr<GOObjectImpFactory>& GetInstalled() {
     static std::unique_ptr<GOObjectImpFactory> installed;

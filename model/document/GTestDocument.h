@@ -5,9 +5,9 @@
 
 #include "model/document/GODocument.h"
 #include "model/document/GOModel.h"
-#include "model/document/GOPage.h"
+#include "model/document/pages/GOPage.h"
 #include "pdf/file/GTestPdf.h"
-#include "pdf/objects/GACloneStrategy.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 #include "visitors/GOVPrintTree.h"
 
 // A started object model for as long as a test runs.

@@ -3,13 +3,13 @@
 #include <iterator>
 
 #include "colour/spaces/GOColorValue.h"
-#include "foundation/GArray.h"
-#include "foundation/GPathData.h"
-#include "foundation/GString.h"
-#include "foundation/GStringTables.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/geometry/GPathData.h"
+#include "foundation/messages/GStringTables.h"
+#include "foundation/text/GString.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/values/GAValues.h"
 
 template <class Annotation>
 static std::unique_ptr<GOAnnotation> Make(const GADict& dict) {

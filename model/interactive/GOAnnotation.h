@@ -6,10 +6,10 @@
 #include <memory>
 #include <vector>
 
-#include "model/content/GOQuadrilateral.h"
+#include "model/content/paths/GOQuadrilateral.h"
 #include "model/document/GOObject.h"
-#include "pdf/objects/GADict.h"
-#include "pdf/objects/GADoc.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GADict.h"
 
 class GAStream;
 class GBuffer;

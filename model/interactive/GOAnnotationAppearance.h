@@ -2,10 +2,10 @@
 
 #include <memory>
 
-#include "foundation/GBuffer.h"
-#include "model/content/GOContainer.h"
-#include "model/content/GOContent.h"
-#include "pdf/objects/GAStream.h"
+#include "foundation/memory/GBuffer.h"
+#include "model/content/elements/GOContainer.h"
+#include "model/content/elements/GOContent.h"
+#include "pdf/objects/values/GAStream.h"
 
 class GOAnnotationAppearance;
 

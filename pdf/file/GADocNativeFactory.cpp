@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "foundation/GExceptionContext.h"
+#include "foundation/messages/GExceptionContext.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/objects/GAException.h"
-#include "platform/GFileSystem.h"
-#include "platform/GSpecialFolder.h"
+#include "platform/files/GFileSystem.h"
+#include "platform/files/GSpecialFolder.h"
 
 GADocNativeFactory::~GADocNativeFactory() {
     PurgeUnusedDocuments();

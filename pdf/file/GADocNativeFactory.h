@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "pdf/objects/GADoc.h"
-#include "pdf/objects/GADocFactory.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GADocFactory.h"
 
 // Makes documents over PDF files and keeps each of them until nobody else does.
 class GADocNativeFactory : public GADocFactory {

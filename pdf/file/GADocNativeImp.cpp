@@ -2,23 +2,23 @@
 
 #include <algorithm>
 
-#include "foundation/GArray.h"
 #include "foundation/GGuards.h"
-#include "foundation/GSignal.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/signals/GSignal.h"
 #include "pdf/file/GANativeObjectFactory.h"
-#include "pdf/file/GANativePDFFile.h"
-#include "pdf/file/GANativeXRefParser.h"
-#include "pdf/file/GANativeXRefUpdate.h"
-#include "pdf/file/GAXRefOriginal.h"
-#include "pdf/file/GAXRefRepair.h"
-#include "pdf/objects/GADictNativeImp.h"
-#include "pdf/objects/GAEquivalenceStrategy.h"
+#include "pdf/file/reading/GANativeXRefParser.h"
+#include "pdf/file/reading/GAXRefOriginal.h"
+#include "pdf/file/repair/GAXRefRepair.h"
+#include "pdf/file/storage/GANativePDFFile.h"
+#include "pdf/file/storage/GANativeXRefUpdate.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAHeaderVersion.h"
-#include "pdf/objects/GANativeIndirectReference.h"
-#include "pdf/objects/GAValues.h"
-#include "platform/GFileInStream.h"
-#include "platform/GFileSystem.h"
+#include "pdf/objects/bodies/GADictNativeImp.h"
+#include "pdf/objects/bodies/GANativeIndirectReference.h"
+#include "pdf/objects/document/GAHeaderVersion.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GAEquivalenceStrategy.h"
+#include "platform/files/GFileInStream.h"
+#include "platform/files/GFileSystem.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GBuffer.h"
-#include "pdf/objects/GADocImp.h"
-#include "pdf/objects/GADocMessages.h"
-#include "pdf/objects/GAObjectNativeImp.h"
-#include "platform/GPathName.h"
+#include "foundation/memory/GBuffer.h"
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
+#include "pdf/objects/document/GADocImp.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "platform/files/GPathName.h"
 
 class GANativePDFFile;
 class GAXRef;

@@ -2,13 +2,13 @@
 
 #include <gmock/gmock.h>
 
-#include "foundation/GDateTime.h"
-#include "foundation/GSignal.h"
+#include "foundation/signals/GSignal.h"
+#include "foundation/text/GDateTime.h"
 #include "pdf/file/GTestDoc.h"
-#include "pdf/objects/GADocImp.h"
-#include "pdf/objects/GADocMessages.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/document/GADocImp.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GAValues.h"
 
 namespace {
 

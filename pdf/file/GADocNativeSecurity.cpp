@@ -1,9 +1,9 @@
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
-#include "pdf/objects/GAHeaderVersion.h"
-#include "pdf/objects/GALenientReading.h"
-#include "pdf/objects/GAStandardSecurityHandler.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/document/GAHeaderVersion.h"
+#include "pdf/objects/document/GAStandardSecurityHandler.h"
+#include "pdf/objects/values/GALenientReading.h"
+#include "pdf/objects/values/GAValues.h"
 
 // What a document says of its encryption, and what its reader may do with it.
 

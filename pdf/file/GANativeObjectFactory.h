@@ -4,12 +4,12 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/GHashMap.h"
-#include "pdf/file/GADecryption.h"
-#include "pdf/file/GAObjectLoader.h"
-#include "pdf/objects/GADict.h"
-#include "pdf/objects/GAObjectFactory.h"
-#include "pdf/objects/GAObjectID.h"
+#include "foundation/containers/GHashMap.h"
+#include "pdf/file/reading/GADecryption.h"
+#include "pdf/file/reading/GAObjectLoader.h"
+#include "pdf/objects/document/GAObjectFactory.h"
+#include "pdf/objects/values/GADict.h"
+#include "pdf/objects/values/GAObjectID.h"
 
 class GAStreamCopies;
 

@@ -3,9 +3,9 @@
 
 #include <benchmark/benchmark.h>
 
-#include "foundation/GBuffer.h"
+#include "foundation/memory/GBuffer.h"
 #include "pdf/file/GTestDoc.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/values/GAValues.h"
 
 namespace {
 

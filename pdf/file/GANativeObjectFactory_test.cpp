@@ -2,14 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/GHexText.h"
+#include "foundation/text/GHexText.h"
 #include "pdf/file/GADocNativeImp.h"
-#include "pdf/file/GANativeXRefUpdate.h"
 #include "pdf/file/GTestDoc.h"
+#include "pdf/file/storage/GANativeXRefUpdate.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAFilter.h"
-#include "pdf/objects/GAUndoManager.h"
-#include "pdf/objects/GAValues.h"
+#include "pdf/objects/document/GAUndoManager.h"
+#include "pdf/objects/filters/GAFilter.h"
+#include "pdf/objects/values/GAValues.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "foundation/GBuffer.h"
+#include "foundation/memory/GBuffer.h"
 #include "pdf/file/GTestPdf.h"
-#include "pdf/objects/GADoc.h"
-#include "pdf/objects/GADocFactory.h"
 #include "pdf/objects/GAObjectLayer.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GADocFactory.h"
 
 // A document for tests, opened from PDF text (see GTestPdf.h) while the layer is started for it.
 //

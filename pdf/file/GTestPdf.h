@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/GPathName.h"
+#include "platform/files/GPathName.h"
 
 // Turns PDF text that a person can read into a file for tests. Offsets, stream lengths and /Size are filled in:
 //

@@ -2,7 +2,7 @@
 
 #include <cstddef>
 
-#include "foundation/GStringTables.h"
+#include "foundation/messages/GStringTables.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 
 // The failures of PDF objects and files. The codes and their texts stand in GAException.cpp.
 class GAException : public GException {

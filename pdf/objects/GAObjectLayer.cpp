@@ -7,9 +7,9 @@
 #include "filters/GFilterModules.h"
 #include "foundation/GFoundation.h"
 #include "pdf/file/GADocNativeFactory.h"
-#include "pdf/objects/GADoc.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/GAObjectCacheRegistry.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GAObjectCacheRegistry.h"
 
 namespace {
 

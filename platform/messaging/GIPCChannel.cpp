@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <string>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 #include "platform/GProcessInfo.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include <memory>
 #include <optional>
 
-#include "foundation/GArray.h"
-#include "foundation/GBuffer.h"
-#include "foundation/GRefCount.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/memory/GRefCount.h"
 #include "platform/messaging/GIPCSharedMemory.h"
 #include "platform/messaging/GIPMutexBase.h"
 

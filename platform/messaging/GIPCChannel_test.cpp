@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "platform/TestFolder.h"
 #include "platform/TestProcess.h"
+#include "platform/files/TestFolder.h"
 #include "platform/messaging/GIPCRegistry.h"
 
 // A mailbox of a name that no other test has.

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 #include "platform/GProcessInfo.h"
 #include "platform/messaging/GIPCRegistry.h"
 

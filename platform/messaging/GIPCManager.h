@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/GArray.h"
-#include "foundation/GHashMap.h"
-#include "foundation/GSignal.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/containers/GHashMap.h"
+#include "foundation/signals/GSignal.h"
 #include "platform/messaging/GIPCChannel.h"
 
 class GIPCRegistry;

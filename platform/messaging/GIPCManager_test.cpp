@@ -1,6 +1,6 @@
 #include "platform/messaging/GIPCManager.h"
 
-#include "platform/TestFolder.h"
+#include "platform/files/TestFolder.h"
 #include "platform/messaging/GIPCRegistry.h"
 
 class Recorder : public GIPCReceiver {

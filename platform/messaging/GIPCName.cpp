@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/GASCIIEncoding.h"
-#include "foundation/GException.h"
-#include "foundation/GHashMap.h"
+#include "foundation/containers/GHashMap.h"
+#include "foundation/encodings/GASCIIEncoding.h"
+#include "foundation/messages/GException.h"
 
 static constexpr int32_t kInvalidName = 40162;
 

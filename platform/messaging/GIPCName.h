@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GString.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/text/GString.h"
 
 // A piece of the name of something that processes share: ASCII letters, digits and "_", or nothing. Everything else
 // throws 40162.

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <ctime>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 #include "platform/GProcessInfo.h"
 
 static constexpr int32_t kSize = 8204;

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <utility>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GException.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GException.h"
 #include "platform/GProcessInfo.h"
 
 namespace {

@@ -7,9 +7,9 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GExceptionContext.h"
-#include "platform/GFileSystem.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GExceptionContext.h"
+#include "platform/files/GFileSystem.h"
 #include "platform/system/PUNIXSystemException.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "platform/GPathName.h"
+#include "platform/files/GPathName.h"
 
 class GBuffer;
 

@@ -16,11 +16,11 @@
 #include <cstring>
 #include <memory>
 
-#include "foundation/GBuffer.h"
-#include "foundation/GExceptionContext.h"
-#include "platform/GFileBase.h"
-#include "platform/GFileSystem.h"
-#include "platform/GPathName.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GExceptionContext.h"
+#include "platform/files/GFileBase.h"
+#include "platform/files/GFileSystem.h"
+#include "platform/files/GPathName.h"
 #include "platform/system/PUNIXSystemException.h"
 
 namespace {

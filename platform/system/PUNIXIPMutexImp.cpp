@@ -2,7 +2,7 @@
 
 #include <unistd.h>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 #include "platform/GPlatform.h"
 #include "platform/GStopwatch.h"
 #include "platform/system/PUNIXProcessInfo.h"

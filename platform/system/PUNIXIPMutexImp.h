@@ -3,7 +3,7 @@
 #include <atomic>
 #include <cstdint>
 
-#include "foundation/GBuffer.h"
+#include "foundation/memory/GBuffer.h"
 #include "platform/system/PUNIXSharedSegment.h"
 
 // A lock between the processes of one user, held by process id: it excludes neither threads nor other objects of the

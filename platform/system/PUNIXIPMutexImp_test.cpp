@@ -6,8 +6,8 @@
 
 #include <list>
 
-#include "platform/TestFolder.h"
 #include "platform/TestProcess.h"
+#include "platform/files/TestFolder.h"
 
 class PUNIXIPMutexImpTest : public TestFolder {
   protected:

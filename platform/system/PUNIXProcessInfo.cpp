@@ -14,9 +14,9 @@
 #include <memory>
 #include <string>
 
-#include "foundation/GASCIIEncoding.h"
-#include "foundation/GUTF8Encoding.h"
-#include "platform/GPathName.h"
+#include "foundation/encodings/GASCIIEncoding.h"
+#include "foundation/encodings/GUTF8Encoding.h"
+#include "platform/files/GPathName.h"
 
 namespace {
 

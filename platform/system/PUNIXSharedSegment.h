@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/GNonCopyable.h"
+#include "foundation/memory/GNonCopyable.h"
 
 // A named piece of memory that processes of one user share. Whatever belongs to somebody else is treated as not there,
 // and nobody but the user may open what is made here.

@@ -3,7 +3,7 @@
 #include <cerrno>
 #include <system_error>
 
-#include "foundation/GString.h"
+#include "foundation/text/GString.h"
 
 static constexpr int32_t kUNIXSystemError = 40074;
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/GException.h"
+#include "foundation/messages/GException.h"
 
 // A call into the operating system failed: code 40074, the system's own text and its error number.
 class PUNIXSystemException : public GCustomException {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/GNonCopyable.h"
+#include "foundation/memory/GNonCopyable.h"
 
 // What a client must know of the product whose use it reports. All texts are UTF-8.
 struct GsaClientConfiguration {

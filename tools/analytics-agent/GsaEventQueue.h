@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/GNonCopyable.h"
+#include "foundation/memory/GNonCopyable.h"
 
 struct sqlite3;
 

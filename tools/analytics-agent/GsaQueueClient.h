@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "foundation/GSignal.h"
+#include "foundation/signals/GSignal.h"
 #include "tools/analytics-agent/GsaClient.h"
 #include "tools/analytics-agent/GsaEventQueue.h"
 #include "tools/analytics-agent/GsaUploader.h"

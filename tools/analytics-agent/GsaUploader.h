@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "foundation/GNonCopyable.h"
+#include "foundation/memory/GNonCopyable.h"
 
 // Sends batches of events to the service, one at a time and without ever blocking: the transfer goes on whenever
 // Advance is called. A batch is

@@ -1,12 +1,12 @@
 #include "tools/analytics-agent/GsaaIPCReceiver.h"
 
-#include "foundation/GASCIIEncoding.h"
-#include "foundation/GBin2TextStream.h"
-#include "foundation/GDictionaryText.h"
-#include "foundation/GMemoryInStream.h"
-#include "foundation/GProtectedText.h"
-#include "foundation/GUnicodeEncoding.h"
-#include "platform/GPathName.h"
+#include "foundation/encodings/GASCIIEncoding.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
+#include "foundation/streams/GBin2TextStream.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "foundation/text/GDictionaryText.h"
+#include "foundation/text/GProtectedText.h"
+#include "platform/files/GPathName.h"
 #include "tools/analytics-agent/PMacAnalyticsImp.h"
 
 GsaaIPCReceiver::GsaaIPCReceiver(bool* isRunning, ClientFactory createClient)

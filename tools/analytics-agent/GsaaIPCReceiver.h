@@ -5,13 +5,13 @@
 #include <memory>
 #include <utility>
 
-#include "foundation/GHashMap.h"
-#include "foundation/GString.h"
+#include "foundation/containers/GHashMap.h"
+#include "foundation/text/GString.h"
 #include "platform/messaging/GIPCManager.h"
 
 class GsaClient;
 
-// The host's messages. Payloads are protected text (foundation/GProtectedText.h).
+// The host's messages. Payloads are protected text (foundation/text/GProtectedText.h).
 enum GsaaMessage : int32_t {
     GsaaMessageConfigure = 10000,          // a dictionary block whose keys are GsaaConfigKey
     GsaaMessageStart = 10001,              // no payload

@@ -1,7 +1,7 @@
 #include "tools/analytics-agent/GsaaIPCReceiver.h"
 
-#include "foundation/GProtectedText.h"
-#include "platform/TestFolder.h"
+#include "foundation/text/GProtectedText.h"
+#include "platform/files/TestFolder.h"
 #include "tools/analytics-agent/GsaClient.h"
 #include "tools/analytics-agent/GsaTracker.h"
 

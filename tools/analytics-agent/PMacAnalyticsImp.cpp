@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "foundation/GUTF8Encoding.h"
-#include "platform/GPathName.h"
+#include "foundation/encodings/GUTF8Encoding.h"
+#include "platform/files/GPathName.h"
 
 namespace {
 

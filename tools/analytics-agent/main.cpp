@@ -5,7 +5,7 @@
 #include <csignal>
 
 #include "foundation/GFoundation.h"
-#include "foundation/GSignal.h"
+#include "foundation/signals/GSignal.h"
 #include "platform/GPlatform.h"
 #include "tools/analytics-agent/GsaQueueClient.h"
 #include "tools/analytics-agent/GsaaIPCReceiver.h"

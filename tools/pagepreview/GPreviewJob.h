@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/GPathName.h"
+#include "platform/files/GPathName.h"
 
 class GException;
 class GOPage;

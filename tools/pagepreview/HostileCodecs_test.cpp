@@ -1,4 +1,4 @@
-#include "filters/GTestJBIG2.h"
+#include "filters/bilevel/GTestJBIG2.h"
 #include "tools/pagepreview/TestHostile.h"
 
 namespace {

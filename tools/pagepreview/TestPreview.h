@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/GProtectedText.h"
+#include "foundation/text/GProtectedText.h"
 
 #ifdef G_POOL_IS_MALLOC
 inline constexpr bool kIsInstrumented = true;  // the sanitizers make everything slower and larger

@@ -5,9 +5,9 @@
 #include <exception>
 
 #include "filters/GLibrary.h"
-#include "foundation/GException.h"
 #include "foundation/GGuards.h"
-#include "foundation/GProtectedText.h"
+#include "foundation/messages/GException.h"
+#include "foundation/text/GProtectedText.h"
 #include "platform/GCommandArgs.h"
 #include "platform/system/PUNIXHeap.h"
 #include "tools/pagepreview/GPreviewJob.h"

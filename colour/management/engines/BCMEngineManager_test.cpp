@@ -1,0 +1,74 @@
+#include "colour/management/engines/BCMEngineManager.h"
+
+#include <functional>
+
+#include "colour/management/GCTestSettings.h"
+
+namespace {
+
+class ColorEngine : public testing::TestWithParam<BCMEngineId> {
+  protected:
+    BCMEngineProfileRef Open(const char* family) const {
+        const GCICCProfile profile(GCTestSettings::GetProfilePath(family));
+        return engine_.OpenProfile(profile.GetData().GetData(), profile.GetData().GetLength());
+    }
+
+    static std::string ErrorOf(const std::function<void()>& action) {
+        try {
+            action();
+        } catch (const BCMException& exception) {
+            return exception.what();
+        }
+        return "";
+    }
+
+    static BCMBaseEngine& GetEngine(BCMEngineId id) {
+        BCMEngineManager::Get()->SelectEngine(id == BCMEngineId::ColorSync ? BCMEngineManager::kColorSync
+                                                                           : BCMEngineManager::kLittleCMS);
+        return BCMEngineManager::Get()->GetEngine();
+    }
+
+    BCMBaseEngine& engine_ = GetEngine(GetParam());
+};
+
+TEST_P(ColorEngine, SaysInItsOwnWordsWhatIsWrong) {
+    const bool isColorSync = GetParam() == BCMEngineId::ColorSync;
+    const BCMBaseEngine& other = GetEngine(isColorSync ? BCMEngineId::LittleCMS : BCMEngineId::ColorSync);
+    const BCMEngineProfileRef rgb = Open("RGB"), cmyk = Open("CMYK");
+    EXPECT_EQ(ErrorOf([&] { engine_.OpenProfile("no profile", 10); }),
+              isColorSync ? "created profile is invalid" : "Could not open profile");
+    EXPECT_EQ(ErrorOf([&] { other.CreateLink(rgb, cmyk, 0, 16, false); }), "Profiles do not match");
+    EXPECT_EQ(ErrorOf([&] { engine_.CreateLink(nullptr, cmyk, 0, 16, false); }), "profile invalid");
+    EXPECT_EQ(ErrorOf([&] { engine_.CreateLink(rgb, cmyk, 9, 16, false); }),
+              isColorSync ? "invalid rendering intent" : "");
+    EXPECT_EQ(ErrorOf([&] { engine_.CreateLink(rgb, cmyk, 0, 12, false); }),
+              isColorSync ? "bits per sample wrong" : "bitsPerSample not 8 or 16");
+}
+
+TEST_P(ColorEngine, NamesColorants) {
+    EXPECT_EQ(Open("CMYK")->GetColorantName(3), "Black");
+    EXPECT_EQ(Open("CMYK")->GetColorantName(4), "INVALID");
+    EXPECT_EQ(ErrorOf([&] { Open("RGB")->GetColorantName(0); }),  // version 4 has to name them itself
+              GetParam() == BCMEngineId::ColorSync ? "could not find colourant names" : "unable to get colorant names");
+}
+
+TEST_P(ColorEngine, WritesPostScript) {
+    std::string text;
+    const auto take = [](int32_t count, const void* bytes, void* context) {
+        static_cast<std::string*>(context)->assign(static_cast<const char*>(bytes), static_cast<size_t>(count));
+        return count;
+    };
+    EXPECT_TRUE(engine_.GetPostScriptCSA(Open("RGB"), kBCMRelative, take, &text));
+    EXPECT_NE(text.find("/CIEBasedABC"), std::string::npos);
+    EXPECT_TRUE(engine_.GetPostScriptCRD(Open("CMYK"), kBCMRelative, take, &text, true));
+    EXPECT_NE(text.find("/ColorRenderingType"), std::string::npos);
+    const auto refuse = [](int32_t, const void*, void*) { return 0; };
+    EXPECT_FALSE(engine_.GetPostScriptCSA(Open("RGB"), kBCMRelative, refuse, nullptr));
+}
+
+INSTANTIATE_TEST_SUITE_P(Both, ColorEngine, testing::Values(BCMEngineId::ColorSync, BCMEngineId::LittleCMS),
+                         [](const auto& engine) {
+                             return engine.param == BCMEngineId::ColorSync ? "ColorSync" : "LittleCMS";
+                         });
+
+}  // namespace

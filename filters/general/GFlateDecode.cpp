@@ -1,0 +1,110 @@
+#include "filters/general/GFlateDecode.h"
+
+#include <algorithm>
+
+#include "filters/GFilterOutput.h"
+#include "foundation/GGuards.h"
+
+// zlib writes straight into the caller's buffer. What damage means depends on when it is met: bytes that the same Read
+// has produced are good and go out, and the stream ends behind them.
+
+namespace {
+constexpr int32_t kInputBlock = 102400;
+// The first room for output is a guess from the input, up to what most callers ask for at a time. Fonts and forms are
+// small and many, and their readers ask for everything.
+constexpr int32_t kUsualRatio = 3, kLeastFirstOutput = 1024, kMostFirstOutput = 131072;
+// The budget hears of the work in steps no larger than this.
+constexpr int32_t kMostOutput = 4 * 1024 * 1024;
+
+// Callers go on behind damaged data, but must not where memory is lacking.
+[[noreturn]] void ThrowFailure(int result) {
+    if (result == Z_MEM_ERROR) throw GMemoryException();
+    throw GSimpleException(kErrorZLib);
+}
+}  // namespace
+
+GFlateDecode::GFlateDecode(GStreamSource source) : source_(std::move(source)) {}
+
+GFlateDecode::~GFlateDecode() {
+    End();
+}
+
+std::unique_ptr<GInStream> GFlateDecode::Clone() {
+    std::unique_ptr<GInStream> source = source_->Clone();
+    if (!source) return nullptr;
+    source->Reset();
+    auto clone = std::make_unique<GFlateDecode>(std::move(source));
+    clone->Skip(delivered_);
+    return clone;
+}
+
+void GFlateDecode::Reset() {
+    End();
+    source_->Reset();
+    state_ = State::NotStarted;
+    delivered_ = 0;
+}
+
+int32_t GFlateDecode::Read(GBuffer& out, int32_t max) {
+    out.SetLength(0);
+    if (max <= 0) return -1;
+    if (state_ == State::NotStarted) Start();
+    const int32_t guess = std::clamp(kUsualRatio * input_.GetLength(), kLeastFirstOutput, kMostFirstOutput);
+    while (state_ == State::Running && out.GetLength() < max) {
+        const int32_t length = out.GetLength();
+        int32_t room = std::min({max - length, std::max({length, guess, out.GetCapacity() - length}), kMostOutput});
+        uint8_t* target = GExtend(out, room);
+        Inflate(target, room, length > 0);
+        out.SetLength(out.GetLength() - room);
+        delivered_ += out.GetLength() - length;
+        GWorkBudget::SpendDecodedBytes(out.GetLength() - length);
+    }
+    return out.IsEmpty() ? -1 : out.GetLength();
+}
+
+void GFlateDecode::Start() {
+    zlib_ = {};
+    if (!Refill()) {
+        state_ = State::Ended;
+        return;
+    }
+    if (const int result = inflateInit(&zlib_); result != Z_OK) ThrowFailure(result);
+    // The checksum stands behind the data, which are delivered whatever it says.
+    inflateValidate(&zlib_, 0);
+    state_ = State::Running;
+}
+
+void GFlateDecode::End() {
+    if (state_ == State::Running) inflateEnd(&zlib_);
+    state_ = State::Ended;
+}
+
+bool GFlateDecode::Refill() {
+    if (source_->Read(input_, kInputBlock) <= 0) return false;
+    zlib_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input_.GetData()));
+    zlib_.avail_in = static_cast<uInt>(input_.GetLength());
+    return true;
+}
+
+// Fills the room, or ends the stream; room is then what is left of it.
+void GFlateDecode::Inflate(uint8_t* out, int32_t& room, bool hasOutput) {
+    const uInt whole = static_cast<uInt>(room);
+    zlib_.next_out = out;
+    zlib_.avail_out = whole;
+    while (state_ == State::Running && zlib_.avail_out > 0) {
+        const int result = inflate(&zlib_, Z_SYNC_FLUSH);
+        if (result == Z_STREAM_END) {
+            End();
+        } else if (result == Z_DATA_ERROR) {
+            const bool isLineEnd =
+                zlib_.avail_in == 1 && (*zlib_.next_in == '\n' || *zlib_.next_in == '\r' || *zlib_.next_in == ' ');
+            if (!isLineEnd && !hasOutput && zlib_.avail_out == whole) throw GSimpleException(kErrorZLib);
+            End();
+        } else if (result != Z_OK && (result != Z_BUF_ERROR || zlib_.avail_in > 0)) {
+            ThrowFailure(result);
+        } else if (zlib_.avail_in == 0 && zlib_.avail_out > 0 && !Refill()) {
+            End();
+        }
+    }
+    room = static_cast<int32_t>(zlib_.avail_out);
+}

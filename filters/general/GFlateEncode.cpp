@@ -1,0 +1,83 @@
+#include "filters/general/GFlateEncode.h"
+
+#include <algorithm>
+
+#include "filters/GFilterOutput.h"
+
+namespace {
+// A shorter block is the last one of the source.
+constexpr int32_t kInputBlock = 102400;
+constexpr int32_t kFirstOutput = 131072;
+}  // namespace
+
+GFlateEncode::GFlateEncode(GStreamSource source, int32_t level) : source_(std::move(source)) {
+    Restart(level);
+}
+
+GFlateEncode::~GFlateEncode() {
+    End();
+}
+
+std::unique_ptr<GInStream> GFlateEncode::Clone() {
+    std::unique_ptr<GInStream> source = source_->Clone();
+    if (!source) return nullptr;
+    source->Reset();
+    auto clone = std::make_unique<GFlateEncode>(std::move(source), level_);
+    clone->Skip(delivered_);
+    return clone;
+}
+
+void GFlateEncode::Reset() {
+    source_->Reset();
+    Restart(level_);
+}
+
+int32_t GFlateEncode::Restart(int32_t level) {
+    End();
+    level_ = std::clamp(level, 0, 9);
+    delivered_ = 0;
+    const int32_t count = source_->Read(input_, kInputBlock);
+    if (count <= 0) return count;
+    zlib_ = {};
+    if (deflateInit(&zlib_, level_) != Z_OK) throw GSimpleException(kErrorZLib);
+    TakeInput(count);
+    return 0;
+}
+
+void GFlateEncode::End() {
+    if (state_ != State::Finished) deflateEnd(&zlib_);
+    state_ = State::Finished;
+}
+
+void GFlateEncode::TakeInput(int32_t count) {
+    zlib_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input_.GetData()));
+    zlib_.avail_in = static_cast<uInt>(std::max(count, 0));
+    state_ = count < kInputBlock ? State::SourceExhausted : State::Reading;
+}
+
+int32_t GFlateEncode::Read(GBuffer& out, int32_t max) {
+    out.SetLength(0);
+    if (state_ == State::Finished) return -1;
+    if (max <= 0) return 0;
+    while (state_ != State::Finished && out.GetLength() < max) {
+        const int32_t length = out.GetLength();
+        const int32_t room = std::min(max - length, std::max(length, kFirstOutput));
+        zlib_.next_out = GExtend(out, room);
+        zlib_.avail_out = static_cast<uInt>(room);
+        while (state_ != State::Finished && zlib_.avail_out > 0) Deflate();
+        out.SetLength(length + room - static_cast<int32_t>(zlib_.avail_out));
+    }
+    delivered_ += out.GetLength();
+    return out.GetLength();
+}
+
+void GFlateEncode::Deflate() {
+    const int result = deflate(&zlib_, state_ == State::Reading ? Z_NO_FLUSH : Z_FINISH);
+    if (result == Z_STREAM_END) {
+        End();
+    } else if (result != Z_OK && result != Z_BUF_ERROR) {
+        throw GSimpleException(kErrorZLib);
+    } else if (state_ == State::Reading && zlib_.avail_in == 0) {
+        TakeInput(source_->Read(input_, kInputBlock));
+    }
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+#include "foundation/encodings/GCharCode.h"
+
+// A character code as one number that sorts like the code: shorter ones first, then by value. 0 for a code of more than
+// 4 bytes, which no font may have, and for an empty one.
+using GFCodeKey = uint64_t;
+
+inline GFCodeKey GFMakeCodeKey(const GCharCode& code) {
+    int32_t length = code.GetLength();
+    return length >= 1 && length <= 4 ? uint64_t{static_cast<uint32_t>(length)} << 32 | code.GetValue() : 0;
+}
+inline GCharCode GFCodeOfKey(GFCodeKey key) {
+    return GCharCode(static_cast<uint32_t>(key), static_cast<int32_t>(key >> 32));
+}
+
+// The entries of one kind of section of a CMap: ranges of codes, each with the value of its first code. Single codes
+// are ranges of one.
+//
+// Ranges that overlap are one range, which belongs to the entry that starts first; of entries that start together, to
+// the one that was added first. That is found out by one sort when the table is first read, since CMaps may come in any
+// order and with a million entries.
+template <class Value>
+class GFCodeTable {
+  public:
+    struct Entry {
+        GFCodeKey low;
+        uint32_t extent;  // the last code minus the first one
+        Value value;
+
+        GFCodeKey GetHigh() const { return low + extent; }
+        friend bool operator==(const Entry&, const Entry&) = default;
+    };
+
+    // Bounds that make no range are dropped: of different lengths, turned round, or no codes at all.
+    void Add(GFCodeKey low, GFCodeKey high, Value value) {
+        if (low == 0 || high < low || low >> 32 != high >> 32) return;
+        isSettled_ = isSettled_ && (entries_.empty() || entries_.back().GetHigh() < low);
+        entries_.push_back({low, static_cast<uint32_t>(high - low), value});
+    }
+
+    // Of those added, until the table is read.
+    int32_t GetCount() const { return static_cast<int32_t>(entries_.size()); }
+
+    // The range that holds the code, or null.
+    const Entry* Find(GFCodeKey key) const {
+        const std::vector<Entry>& entries = GetEntries();
+        auto next = std::upper_bound(entries.begin(), entries.end(), key,
+                                     [](GFCodeKey wanted, const Entry& entry) { return wanted < entry.low; });
+        if (next == entries.begin()) return nullptr;
+        const Entry& entry = next[-1];
+        return key - entry.low <= entry.extent ? &entry : nullptr;
+    }
+
+    // Ascending and apart from one another.
+    const std::vector<Entry>& GetEntries() const {
+        if (!isSettled_) Settle();
+        return entries_;
+    }
+    friend bool operator==(const GFCodeTable& a, const GFCodeTable& b) { return a.GetEntries() == b.GetEntries(); }
+
+  private:
+    void Settle() const {
+        std::stable_sort(entries_.begin(), entries_.end(),
+                         [](const Entry& a, const Entry& b) { return a.low < b.low; });
+        size_t last = 0;
+        for (size_t i = 1; i < entries_.size(); ++i) {
+            if (entries_[i].low <= entries_[last].GetHigh()) {
+                GFCodeKey high = std::max(entries_[last].GetHigh(), entries_[i].GetHigh());
+                entries_[last].extent = static_cast<uint32_t>(high - entries_[last].low);
+            } else {
+                entries_[++last] = entries_[i];
+            }
+        }
+        entries_.resize(last + 1);
+        isSettled_ = true;
+    }
+
+    mutable std::vector<Entry> entries_;
+    mutable bool isSettled_ = true;
+};

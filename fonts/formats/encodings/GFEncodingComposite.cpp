@@ -1,0 +1,356 @@
+#include "fonts/formats/encodings/GFEncodingComposite.h"
+
+#include "fonts/access/finding/GFParsedStreamManager.h"
+#include "fonts/access/programs/GFFontTrueType.h"
+#include "fonts/formats/encodings/GFEncodingBase.h"
+#include "foundation/encodings/GCharCodeRange.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "foundation/text/GString.h"
+#include "foundation/text/GUnits16.h"
+#include "platform/files/GCopyStream.h"
+
+namespace {
+
+constexpr int32_t kCIDCount = GFCMapCIDImp::kMaxCID + 1;
+constexpr char kEmptyName[] = "TesFB-Empty-H";
+
+const char* GetUnicodeCMapPrefix(const std::string& ordering) {
+    static constexpr const char* kPrefixes[][2] = {{"GB1", "UniGB-UTF16-"},
+                                                   {"Japan1", "UniJIS-UTF16-"},
+                                                   {"Japan2", "UniHojo-UTF16-"},
+                                                   {"CNS1", "UniCNS-UTF16-"},
+                                                   {"Korea1", "UniKS-UTF16-"}};
+    for (const auto& [known, prefix] : kPrefixes) {
+        if (ordering == known) return prefix;
+    }
+    return nullptr;
+}
+
+// Most TrueType fonts begin with the characters of the Macintosh in their order. Empty for later glyphs.
+GCharCode GetUsualCharacter(int32_t gid) {
+    if (gid < 3 || gid > 225) return GCharCode();
+    const GBuffer byte(std::string(1, static_cast<char>(gid < 98 ? gid + 29 : gid + 30)));
+    GBuffer unit;
+    GFGetMacRomanTTEncoding()->ToUnicode(byte, unit);
+    return GCharCode(GUnits16(unit)[0]);
+}
+
+// Without one, text can be drawn and read as far as the font knows its characters.
+GFCMapUnicode FindCIDToUnicode(GFParsedStreamManager& manager, const std::string& registry,
+                               const std::string& ordering) {
+    GFCMapUnicode cmap;
+    try {
+        manager.FindUnicodeCMap((registry + "-" + ordering + "-UCS2").c_str(), cmap);
+    } catch (const GFException&) {
+    }
+    return cmap;
+}
+
+GCharCode MakeCIDCode(int32_t cid) {
+    return GCharCode(static_cast<uint32_t>(cid), 2);
+}
+
+}  // namespace
+
+int32_t GFCIDToGIDMap::Load(GInStream& stream) {
+    isIdentity_ = false;
+    stream.Reset();
+    GBuffer part;
+    data_.SetLength(0);
+    while (data_.GetLength() < 2 * kCIDCount && stream.Read(part, 2 * kCIDCount - data_.GetLength()) > 0) data_ += part;
+    return data_.GetLength();
+}
+
+std::unique_ptr<GInStream> GFCIDToGIDMap::CreateStream() const {
+    return isIdentity_ ? nullptr : std::make_unique<GMemoryInStream>(data_);
+}
+
+bool GFCIDToGIDMap::FindGID(int32_t cid, int32_t& gid) const {
+    if (cid < 0 || (!isIdentity_ && cid >= data_.GetLength() / 2)) return false;
+    gid = isIdentity_ ? cid : data_[2 * cid] << 8 | data_[2 * cid + 1];
+    return true;
+}
+
+bool GFCIDToGIDMap::FindCID(int32_t gid, int32_t& cid) const {
+    if (isIdentity_) {
+        cid = gid;
+        return true;
+    }
+    for (int32_t candidate = 0, found; FindGID(candidate, found); ++candidate) {
+        if (found != gid) continue;
+        cid = candidate;
+        return true;
+    }
+    return false;
+}
+
+GFEncodingComposite::GFEncodingComposite() : cmap_(std::string(kEmptyName)) {}
+
+const GBuffer& GFEncodingComposite::GetName() const {
+    static const GBuffer name = GBuffer::Borrow("GFEncodingComposite");
+    return name;
+}
+
+bool GFEncodingComposite::IsEmptyFallback() const {
+    return cmap_.GetName() == kEmptyName;
+}
+
+int32_t GFEncodingComposite::TerminatedLength(const void* text) const {
+    return cmap_.IsUnicodeBased() ? GUnicodeEncoding::GetGlobal()->TerminatedLength(text)
+                                  : GFEncoding::TerminatedLength(text);
+}
+
+void GFEncodingComposite::Reset() {
+    GFEncoding::Reset();
+    cmap_ = GFCMapCID();
+    SetCIDSystemInfo("", "", -1);
+    cidToGIDMap_.reset();
+    glyphsFromText_ = false;
+}
+
+void GFEncodingComposite::SetCIDSystemInfo(const std::string& registry, const std::string& ordering,
+                                           int32_t supplement) {
+    SetCMaps(GFCMapUnicode(), GFCMapCID(), registry, ordering, supplement);
+}
+
+void GFEncodingComposite::SetCMaps(const GFCMapUnicode& cidToUnicode, const GFCMapCID& unicodeToCID,
+                                   const std::string& registry, const std::string& ordering, int32_t supplement) {
+    cidToUnicode_ = cidToUnicode;
+    unicodeToCID_ = unicodeToCID;
+    registry_ = registry;
+    ordering_ = ordering;
+    supplement_ = supplement;
+}
+
+void GFEncodingComposite::Create(GFParsedStreamManager& manager, const std::string& registry,
+                                 const std::string& ordering, int32_t supplement, int32_t writingMode) {
+    const GFCMapUnicode cidToUnicode = FindCIDToUnicode(manager, registry, ordering);
+    GFCMapCID unicodeToCID;
+    const char* prefix = registry == "Adobe" ? GetUnicodeCMapPrefix(ordering) : nullptr;
+    try {
+        if (prefix) manager.FindCIDCMap((prefix + std::string(writingMode == 1 ? "V" : "H")).c_str(), unicodeToCID);
+    } catch (const GFException&) {
+        // The font may know the way back as well.
+    }
+    SetCMaps(cidToUnicode, unicodeToCID, registry, ordering, supplement);
+}
+
+void GFEncodingComposite::CreateForDrawing(GFParsedStreamManager& manager, const std::string& registry,
+                                           const std::string& ordering, int32_t supplement) {
+    SetCIDSystemInfo(registry, ordering, supplement);
+    if (!cmap_.IsUnicodeBased()) cidToUnicode_ = FindCIDToUnicode(manager, registry, ordering);
+}
+
+bool GFEncodingComposite::GetGID(const GCharCode& code, int32_t& gid) {
+    int32_t cid = 0;
+    return GetCID(code, cid) && GetGIDForCID(cid, gid);
+}
+
+bool GFEncodingComposite::GetGIDForCID(int32_t cid, int32_t& gid, bool ignoreMap) {
+    if (!HasFont()) return false;
+    bool isFound;
+    if (cidToGIDMap_ && !ignoreMap) {
+        isFound = cidToGIDMap_->FindGID(cid, gid);
+    } else {
+        isFound = TakesGlyphsFromText() ? FindGIDThroughText(cid, gid) : font_.GetGIDForCID(cid, gid);
+    }
+    return isFound && gid < font_.GetGlyphCount();
+}
+
+int32_t GFEncodingComposite::GetVerticalForm(int32_t gid) const {
+    return GetWritingMode() == 1 && IsTrueType() ? GFFontTrueType(font_).GetVerticalGID(gid, 1) : gid;
+}
+
+bool GFEncodingComposite::FindGIDOfText(const GCharCode& text, int32_t& gid) const {
+    int32_t found = 0;
+    if (!font_.GetGIDForUnicode(text, 0, found)) return false;
+    gid = GetVerticalForm(found);
+    return true;
+}
+
+bool GFEncodingComposite::FindGIDThroughText(int32_t cid, int32_t& gid) {
+    GCharCode code, text;
+    if (IsIdentityCollection()) {
+        gid = cid;
+        bool isKnown = HasToUnicode() && GetCode(cid, code) && toUnicode_.GetUnicode(code, text);
+        if (!isKnown && glyphsFromText_) text = GetUsualCharacter(cid);
+        return FindGIDOfText(text, gid) || !glyphsFromText_;
+    }
+    if (cmap_.IsUnicodeBased()) {
+        GArray<GCharCode> codes;
+        cmap_.GetCodes(cid, codes);
+        for (const GCharCode& unicode : codes) {
+            if (FindGIDOfText(unicode, gid)) return true;
+        }
+        return false;
+    }
+    return !cidToUnicode_.IsEmpty() && cidToUnicode_.GetUnicode(MakeCIDCode(cid), text) && FindGIDOfText(text, gid);
+}
+
+bool GFEncodingComposite::GetGlyphForCID(int32_t cid, GFGlyph& glyph) {
+    if (!HasFont()) return false;
+    int32_t gid = 0;
+    glyph = font_.GetGlyph(GetGIDForCID(cid, gid) ? gid : 0);
+    return true;
+}
+
+bool GFEncodingComposite::GetCIDForGID(int32_t gid, int32_t& cid) {
+    if (!HasFont()) return false;
+    if (cidToGIDMap_) return cidToGIDMap_->FindCID(gid, cid);
+    if (!TakesGlyphsFromText()) return font_.GetCIDForGID(gid, cid);
+    GCharCode unicode;
+    GBuffer code;
+    GArray<int32_t> cids;
+    if (!font_.GetUnicode(gid, 0, unicode) || unicode.GetLength() != 2) return false;
+    if (!UnicodeToCodeBytes(static_cast<uint16_t>(unicode.GetValue()), code)) return false;
+    if (!cmap_.GetCIDs(code, cids) || cids.GetCount() != 1) return false;
+    cid = cids[0];
+    return true;
+}
+
+bool GFEncodingComposite::GetCodeForGID(int32_t gid, GCharCode& code) {
+    int32_t cid = 0, found = 0;
+    return GetCIDForGID(gid, cid) && GetCode(cid, code) && GetGID(code, found) && found == gid;
+}
+
+bool GFEncodingComposite::CIDToUnicode(int32_t cid, GBuffer& utf16) {
+    GCharCode code;
+    return GetCode(cid, code) && CodeToUnicodeOrReplacement(code, utf16);
+}
+
+bool GFEncodingComposite::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
+    int32_t cid = 0, gid = 0;
+    GCharCode unicode;
+    if (!GetCID(code, cid)) return false;
+    if (cmap_.IsUnicodeBased()) {
+        unicode = code;
+    } else if (!cidToUnicode_.IsEmpty() && cidToUnicode_.GetUnicode(MakeCIDCode(cid), utf16)) {
+        return true;
+    } else if (!GetGIDForCID(cid, gid) || !font_.GetUnicode(gid, 0, unicode)) {
+        return false;
+    }
+    unicode.ToUnicodeBuffer(utf16);
+    return true;
+}
+
+bool GFEncodingComposite::UnicodeToCode(uint16_t unicode, GBuffer& bytes) {
+    GCharCode character(unicode), code;
+    int32_t cid = 0, gid = 0;
+    if (cmap_.IsUnicodeBased() && GetCID(character, cid)) {
+        code = character;
+    } else if (unicodeToCID_.IsEmpty() || !unicodeToCID_.GetCID(character, cid) || !GetCode(cid, code)) {
+        if (!HasFont() || !FindGIDOfText(character, gid)) return false;
+        if (!FindCIDOfCharacterGlyph(gid, cid) || !GetCode(cid, code)) return false;
+    }
+    code.ToBuffer(bytes);
+    return true;
+}
+
+// Unlike GetCIDForGID, which asks for a code of the character, and so would come back to the question.
+bool GFEncodingComposite::FindCIDOfCharacterGlyph(int32_t gid, int32_t& cid) {
+    if (cidToGIDMap_) return cidToGIDMap_->FindCID(gid, cid);
+    if (!TakesGlyphsFromText()) return font_.GetCIDForGID(gid, cid);
+    if (IsIdentityCollection()) {
+        cid = gid;
+        return true;
+    }
+    GCharCode unicode;
+    return !unicodeToCID_.IsEmpty() && font_.GetUnicode(gid, 0, unicode) && unicodeToCID_.GetCID(unicode, cid);
+}
+
+bool GFEncodingComposite::CodeToGlyphName(const GCharCode& code, GBuffer& name) {
+    GBuffer utf16;
+    return CodeToUnicodeOrReplacement(code, utf16) && utf16.GetLength() == 2 &&
+           ChooseGlyphName(GUnits16(utf16)[0], name);
+}
+
+void GFEncodingComposite::GlyphNameToCode(const GBuffer& name, GCharCode& code) {
+    code.Clear();
+    uint16_t unicode = GUnicodeEncoding::FindUnicode(name);
+    if (!unicode) return;
+    GBuffer bytes;
+    UnicodeToCodeBytes(unicode, bytes);
+    GetSingleCode(bytes, code);
+}
+
+bool GFEncodingComposite::GetReplacementCode(GCharCode& code) {
+    const GCharCode question(uint16_t{'?'});
+    int32_t cid = 0;
+    GBuffer bytes;
+    if (cmap_.IsUnicodeBased()) {
+        code = question;
+    } else if (!unicodeToCID_.IsEmpty() && unicodeToCID_.GetCID(question, cid) && GetCode(cid, code)) {
+        return true;
+    } else if (!HasToUnicode() || !toUnicode_.GetCode('?', bytes) || !GetSingleCode(bytes, code)) {
+        code = GCharCode(0, 2);
+    }
+    return true;
+}
+
+// A CMap to Unicode doesn't tell a character from its vertical form.
+void GFEncodingComposite::AdjustCodes(GBuffer& bytes) {
+    GArray<GCharCode> codes;
+    if (!cidToGIDMap_ || GetWritingMode() != 1 || !HasFont() || !IsTrueType() || !SplitCodes(bytes, codes)) return;
+    bytes.SetLength(0);
+    for (GCharCode& code : codes) {
+        int32_t gid = 0;
+        GCharCode vertical;
+        if (GetGID(code, gid) && GetVerticalForm(gid) != gid && GetCodeForGID(GetVerticalForm(gid), vertical)) {
+            code = vertical;
+        }
+        bytes.AppendCharCode(code);
+    }
+}
+
+int32_t GFEncodingComposite::ReEncodeFrom(const GBuffer& in, GFEncoding& sourceEncoding, GBuffer& out) {
+    auto& source = static_cast<GFEncodingComposite&>(sourceEncoding);
+    if (IsIdentityCollection() || source.registry_ != registry_ || source.ordering_ != ordering_) {
+        return ReEncodeThroughUnicode(in, &source, out);
+    }
+    if (cmap_.IsSame(source.cmap_)) {
+        out = in;
+        return kExact;
+    }
+    GArray<GCharCode> codes;
+    if (!source.SplitCodes(in, codes)) return kFailed;
+    out.SetLength(0);
+    int32_t status = kExact;
+    for (const GCharCode& code : codes) {
+        int32_t cid = 0;
+        GCharCode own;
+        if (source.GetCID(code, cid) && GetCode(cid, own)) {
+            out.AppendCharCode(own);
+            continue;
+        }
+        GBuffer bytes, converted;
+        code.ToBuffer(bytes);
+        int32_t converting = ReEncodeThroughUnicode(bytes, &source, converted);
+        if (converting == kFailed) return kFailed;
+        if (converting != kExact) status = kSubstituted;
+        out += converted;
+    }
+    return status;
+}
+
+void GFEncodingComposite::ForEachCIDToGID(const std::function<void(int32_t cid, int32_t gid)>& process) {
+    GetFontRef();
+    for (int32_t cid = 0; cid < kCIDCount; ++cid) {
+        int32_t gid = 0;
+        if (GetGIDForCID(cid, gid) && gid != 0) process(cid, gid);
+    }
+}
+
+void GFEncodingComposite::BuildCIDToGIDMap() {
+    if (cidToGIDMap_ || !HasFont()) return;
+    if (IsIdentityCollection()) return SetCIDToGIDMap(std::make_unique<GFCIDToGIDMap>());
+    GBuffer data;
+    data.SetLength(2 * kCIDCount);
+    char* bytes = data.GetWritableData();
+    std::memset(bytes, 0, 2 * kCIDCount);
+    ForEachCIDToGID([&](int32_t cid, int32_t gid) {
+        bytes[2 * cid] = static_cast<char>(gid >> 8);
+        bytes[2 * cid + 1] = static_cast<char>(gid);
+    });
+    SetCIDToGIDMap(std::make_unique<GFCIDToGIDMap>(std::move(data)));
+}

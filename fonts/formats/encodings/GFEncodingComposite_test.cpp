@@ -1,0 +1,115 @@
+#include "fonts/formats/encodings/GFEncodingComposite.h"
+
+#include <gtest/gtest.h>
+
+#include "fonts/access/GFTestFonts.h"
+#include "fonts/access/finding/GFParsedStreamManager.h"
+#include "fonts/formats/cmaps/GFCMapParser.h"
+#include "foundation/text/GString.h"
+
+namespace {
+
+GFParsedStream ReadCMap(const std::string& text) {
+    GMemoryInStream stream{GBuffer(std::string_view(text))};
+    return GFParsedStream(GSharedObject<GFParsedStreamImp>(GFCMapParser().Parse(stream)));
+}
+
+// Glyph 1 is "A", 2 is "B", 3 is "C".
+GFFont OpenLatinFont() {
+    GFTestFont font;
+    font.charmaps = {{3, 1, GFTestFont::MapFrom('A', {1, 2, 3})}};
+    return font.Open();
+}
+
+GFEncodingComposite MakeIdentity() {
+    GFEncodingComposite encoding;
+    GFCMapCID cmap;
+    GFCMapCID::FindBuiltIn("Identity-H", cmap);
+    encoding.SetCMap(cmap);
+    encoding.SetCIDSystemInfo("Adobe", "Identity", 0);
+    encoding.SetFont(OpenLatinFont());
+    return encoding;
+}
+
+// -1 for none.
+int32_t GIDOf(GFEncodingComposite& encoding, int32_t cid) {
+    int32_t gid = 0;
+    return encoding.GetGIDForCID(cid, gid) ? gid : -1;
+}
+
+// Knows the CMaps of a collection in which the CIDs 34 to 36 are "A" to "C".
+class Collection : public GFParsedStreamManager {
+  public:
+    bool Find(const GString& name, GNameKey, GFParsedStream& out, bool) override {
+        asked += std::string(name.EncodeToBuffer(GString("x").GetEncoding()).GetView()) + " ";
+        if (!(name == "Adobe-Japan1-UCS2")) return false;
+        out = ReadCMap("1 beginbfrange <0022> <0024> <0041> endbfrange");
+        return true;
+    }
+    std::string asked;
+};
+
+}  // namespace
+
+TEST(GFEncodingComposite, DrawsNothingWithoutACMap) {
+    GFEncodingComposite encoding;
+    EXPECT_TRUE(encoding.IsEmptyFallback());
+    GBuffer text;
+    EXPECT_EQ(encoding.ToUnicode("A", text), GEncoding::kFailed);
+    EXPECT_EQ(encoding.ToUnicode("", text), GEncoding::kExact);
+    encoding.Reset();
+    EXPECT_THROW(encoding.GetWritingMode(), GFException);
+}
+
+TEST(GFEncodingComposite, FindsGlyphsByMap) {
+    GFEncodingComposite encoding = MakeIdentity();
+    EXPECT_EQ(GIDOf(encoding, 3), 3);
+    EXPECT_EQ(GIDOf(encoding, 4), -1);  // beyond the font
+    encoding.SetCIDToGIDMap(std::make_unique<GFCIDToGIDMap>(GBuffer("\0\0\0\2\0\1\1\0\0", 9)));
+    EXPECT_EQ(GIDOf(encoding, 1), 2);
+    EXPECT_EQ(GIDOf(encoding, 2), 1);
+    EXPECT_EQ(GIDOf(encoding, 3), -1);
+    EXPECT_EQ(GIDOf(encoding, 4), -1);
+    EXPECT_EQ(GIDOf(encoding, 1 << 30), -1);
+    GCharCode code;
+    EXPECT_TRUE(encoding.GetCodeForGID(2, code));
+    EXPECT_EQ(code, GCharCode(1, 2));
+}
+
+TEST(GFEncodingComposite, FindsGlyphsByText) {
+    GFEncodingComposite encoding = MakeIdentity();
+    encoding.SetGlyphsFromText(true);
+    EXPECT_EQ(GIDOf(encoding, 1), -1);
+    EXPECT_EQ(GIDOf(encoding, 37), 2);  // where most fonts have their "B"
+    encoding.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfchar <0001> <0043> endbfchar")));
+    EXPECT_EQ(GIDOf(encoding, 1), 3);
+
+    Collection collection;
+    encoding.Create(collection, "Adobe", "Japan1", 2, 1);
+    EXPECT_EQ(collection.asked, "Adobe-Japan1-UCS2 UniJIS-UTF16-V ");
+    EXPECT_EQ(GIDOf(encoding, 35), 2);
+    EXPECT_EQ(GIDOf(encoding, 1), -1);
+    encoding.BuildCIDToGIDMap();
+    EXPECT_EQ(GIDOf(encoding, 36), 3);
+    EXPECT_EQ(GIDOf(encoding, 1), 0);
+
+    // Codes that are characters need no collection.
+    encoding.SetCIDToGIDMap(nullptr);
+    encoding.SetCMap(GFCMapCID(ReadCMap("/CMapName /UniJIS-UCS2-H def 1 begincidrange <0041> <0043> 700 endcidrange")));
+    EXPECT_EQ(GIDOf(encoding, 701), 2);
+}
+
+TEST(GFEncodingComposite, KnowsWhatItsCodesMean) {
+    GFEncodingComposite encoding = MakeIdentity();
+    GBuffer text, code;
+    EXPECT_EQ(encoding.ToUnicode(GBuffer("\0\1\0\2", 4), text), GEncoding::kExact);  // the font knows
+    EXPECT_EQ(text, GBuffer("A\0B\0", 4));
+    EXPECT_TRUE(encoding.UnicodeToCodeBytes('B', code));
+    EXPECT_EQ(code, GBuffer("\0\2", 2));
+    encoding.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfchar <0001> <0058> endbfchar")));
+    EXPECT_EQ(encoding.ToUnicode(GBuffer("\0\1\0\x9", 4), text), GEncoding::kSubstituted);
+    EXPECT_EQ(text, GBuffer("X\0?\0", 4));
+    EXPECT_TRUE(encoding.UnicodeToCodeBytes('X', code));
+    EXPECT_EQ(code, GBuffer("\0\1", 2));
+    EXPECT_FALSE(encoding.UnicodeToCodeBytes('Y', code));
+}

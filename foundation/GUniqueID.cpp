@@ -1,8 +1,0 @@
-#include "foundation/GUniqueID.h"
-
-#include <atomic>
-
-void GNewUniqueID(GUniqueID& id) {
-    static std::atomic<int32_t> next = 0;
-    id.value_ = next++;
-}

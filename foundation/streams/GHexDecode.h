@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/memory/GBuffer.h"
+#include "foundation/streams/GStreamSource.h"
+
+// Decodes hexadecimal text. White space is skipped, ">" ends the data (a lone last digit before it counts as the high
+// half of a byte, without ">" it is dropped), anything else throws GSimpleException 2452.
+class GHexDecode : public GInStream {
+  public:
+    explicit GHexDecode(GStreamSource source);
+
+    std::unique_ptr<GInStream> Clone() override;
+    int32_t Read(GBuffer& out, int32_t max) override;
+    void Reset() override;
+
+  private:
+    GStreamSource source_;
+    GBuffer scratch_;
+    bool ended_ = false;
+};

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <bitset>
+#include <cstdint>
+#include <memory>
+
+#include "foundation/containers/GArray.h"
+#include "foundation/geometry/GMatrix.h"
+#include "model/content/elements/GOContentObject.h"
+#include "model/document/GOObject.h"
+
+class GOContainer;
+struct GRect;
+
+enum GOContentWarning : uint32_t { kTooManySavedStates = 5, kUnknownOperator = 6, kPropertiesNotFound = 7 };
+
+// What a content stream, or a chain of them, describes: its objects in the order of painting.
+//
+// Children may be taken out and put in while a visitor walks them: every walk is known to its content, which moves it
+// along, so that no child is left out or visited twice.
+class GOContent : public GOObject {
+  public:
+    explicit GOContent(GOContainer* owner = nullptr);
+    // Copies every child. The copy has no owner until it is given one.
+    GOContent(const GOContent& source, GOCloneStrategy& strategy);
+    ~GOContent() override;
+    GOContent& operator=(const GOContent&) = delete;
+
+    const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Content); }
+
+    virtual void Append(std::unique_ptr<GOContentObject> child);
+    void InsertAt(int32_t index, std::unique_ptr<GOContentObject> child);
+    // Takes the new child only when the existing one is found, and answers whether it did.
+    bool InsertNextTo(const GOContentObject& existing, std::unique_ptr<GOContentObject>& child, bool before);
+    // What is removed belongs to the caller; null when it was no child.
+    std::unique_ptr<GOContentObject> Remove(const GOContentObject& child);
+    std::unique_ptr<GOContentObject> RemoveAt(int32_t index);
+    void Delete(const GOContentObject& child) { Remove(child); }
+    void DeleteAt(int32_t index) { RemoveAt(index); }
+    // Takes the new child only when the old one is found.
+    std::unique_ptr<GOContentObject> Replace(const GOContentObject& oldChild,
+                                             std::unique_ptr<GOContentObject>& newChild);
+
+    int32_t GetCount() const { return children_.GetCount(); }
+    GOContentObject* GetAt(int32_t index) const { return children_[index].get(); }
+    // Of all that it paints, whatever its owner says.
+    GRect GetContentBounds() const;
+    // The child that the innermost walk stands on; -1 and null when none does.
+    int32_t GetCurrentIndex() const;
+    GOContentObject* GetCurrent() const;
+
+    // A content remembers that it has to be written back, except while tracking is suspended. Suspending doesn't nest.
+    virtual void MarkChanged() { changed_ = changed_ || tracking_; }
+    void ClearChanged() { changed_ = false; }
+    bool IsChanged() const { return changed_; }
+    void SuspendChangeTracking() { tracking_ = false; }
+    void ResumeChangeTracking() { tracking_ = true; }
+
+    // False while a content is parsed, and for ever when that failed: it is never written back then.
+    bool IsComplete() const { return complete_; }
+    void SetComplete(bool complete) { complete_ = complete; }
+
+    GOContainer* GetOwner() const { return owner_; }
+
+    // What the operators d0 and d1 say: the width of a glyph, and for one without colours of its own a box. Only the
+    // contents of glyphs listen.
+    virtual void SetGlyphMetrics(double /*width*/, const GRect* /*box*/) {}
+    // Told when a content is read: it paints with colours that it didn't set.
+    virtual void SetInheritsColors() {}
+
+    // Identifies a text object of this content. Never 0.
+    int32_t NextID();
+
+    // Odd things met while parsing: those of the lexer, and GOContentWarning.
+    void AddWarning(uint32_t code) { warnings_.set(code); }
+    std::bitset<8> GetWarnings() const { return warnings_; }
+
+  protected:
+    void SetOwner(GOContainer* owner) { owner_ = owner; }
+
+    // The body of every Accept that walks children: in the strategy's order, and each failure goes to the handler.
+    void AcceptChildren(GOVisitor& visitor);
+
+  private:
+    using Children = GArray<std::unique_ptr<GOContentObject>>;
+
+    int32_t FindChild(const GOContentObject& child) const;
+
+    Children children_;
+    GOContainer* owner_;
+    const Children::Iterator* innermostWalk_ = nullptr;
+    bool changed_ = false;
+    bool tracking_ = true;
+    bool complete_ = true;
+    int32_t nextID_ = 1;
+    std::bitset<8> warnings_;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "model/content/elements/GOMarkable.h"
+#include "model/document/GOObject.h"
+
+class GOContent;
+
+// What stands in a content: painted elements, marks, clips and operators that nobody knows. It belongs to its content
+// and tells it about every change.
+class GOContentObject : public GOObject, public GOMarkable {
+  public:
+    GOContentObject() = default;
+    // Copies are in no content. They share the marked-content state, or with a strategy get a copy of it.
+    GOContentObject(const GOContentObject& source);
+    GOContentObject(const GOContentObject& source, GOCloneStrategy& strategy);
+    GOContentObject& operator=(const GOContentObject&) = delete;
+
+    const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ContentObject); }
+
+    // Null while the object is in no content.
+    GOContent* GetParent() const { return parent_; }
+    virtual void SetParent(GOContent* parent) { parent_ = parent; }
+
+    // Every setter calls it after the change.
+    virtual void NotifyChanged();
+
+    GOContent* GetOwnerContent() const override { return parent_; }
+
+  private:
+    GOContent* parent_ = nullptr;
+};

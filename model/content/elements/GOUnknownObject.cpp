@@ -1,0 +1,11 @@
+#include "model/content/elements/GOUnknownObject.h"
+
+#include "visitors/GOVisitGuard.h"
+
+std::unique_ptr<GOObject> GOUnknownObject::Clone(GOCloneStrategy&) const {
+    return std::make_unique<GOUnknownObject>(*this);
+}
+
+void GOUnknownObject::Accept(GOVisitor& visitor) {
+    GOGuardVisit(visitor, [&] { visitor.VisitUnknownObject(*this); });
+}

@@ -1,0 +1,285 @@
+#include "model/content/forms/GOForm.h"
+
+#include <algorithm>
+
+#include "colour/spaces/GOColor.h"
+#include "foundation/GLimits.h"
+#include "foundation/text/GDateTime.h"
+#include "model/content/forms/GOFormContent.h"
+#include "model/content/forms/GOFormResource.h"
+#include "model/content/parsing/GOContentParser.h"
+#include "model/content/parsing/GOContentStream.h"
+#include "model/content/paths/GOQuadrilateral.h"
+#include "model/content/processing/GOProcessOnceContent.h"
+#include "model/content/processing/GOProcessingContext.h"
+#include "model/content/processing/GOProcessingStrategy.h"
+#include "model/content/state/GOGraphicsState.h"
+#include "model/content/state/GOLineState.h"
+#include "model/content/state/GOTextState.h"
+#include "model/document/GOCloneStrategy.h"
+#include "model/document/GODocument.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/pages/GOPage.h"
+#include "model/document/resources/GOResourceManager.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
+#include "visitors/GOVisitGuard.h"
+
+namespace {
+
+const GNameKey kResources("Resources");
+
+}  // namespace
+
+GOForm::GOForm(GOFormResource* resource) : GOXObject(resource) {
+    const GOGraphicsState& state = *GOGraphicsState::GetDefault();
+    line_ = state.GetLineState();
+    color_ = state.GetColorState();
+    text_ = state.GetTextState();
+    UpdateDefaultColorSpaces();
+}
+
+GOForm::GOForm(const GOForm& other, GOCloneStrategy& strategy)
+    : GOXObject(other, strategy),
+      GOContainer(other, strategy),
+      line_(other.line_->Clone(strategy)),
+      color_(other.color_->Clone(strategy)),
+      text_(other.text_->Clone(strategy)),
+      inheritedColors_(other.inheritedColors_) {
+    if (!other.content_) return;
+    content_ = GOCloneOf(*other.content_, strategy);
+    content_->SetOwnerForm(this);
+}
+
+// Resources that were added go with the form, unless that fails: a destructor has nobody to tell.
+GOForm::~GOForm() {
+    content_.reset();
+    if (!resources_ || !resources_->IsChanged() || !GetResource()) return;
+    try {
+        const GADict& resources = resources_->EnsureResourcesDict();
+        if (resources.GetCount() > 0) GetResource()->GetStream().GetDict().Put(kResources, resources);
+    } catch (const GException&) {
+    }
+}
+
+std::unique_ptr<GOObject> GOForm::Clone(GOCloneStrategy& strategy) const {
+    return std::make_unique<GOForm>(*this, strategy);
+}
+
+void GOForm::Accept(GOVisitor& visitor) {
+    GOProcessingScope scope(*this);
+    const GOProcessingStrategy& strategy = visitor.GetProcessingStrategy();
+    if (strategy.WantsClass(GOType::Clips)) AcceptClip(visitor);
+    AcceptSoftMask(visitor);
+    GOGuardVisit(visitor, [&] { visitor.BeginForm(*this); });
+    if (strategy.WantsClass(GOType::FormResource) && AcceptResource(visitor)) formMatrixKnown_ = false;
+    if (strategy.WantsClass(GOType::FormContent) && MayBeEntered()) AcceptContent(visitor);
+    GOGuardVisit(visitor, [&] { visitor.EndForm(*this); });
+}
+
+void GOForm::AcceptContent(GOVisitor& visitor) {
+    if (!content_ && visitor.GetProcessingStrategy().GetStreamContent()) {
+        GOGuardVisit(visitor, [&] { StreamContent(visitor); });
+        return;
+    }
+    // What was parsed before a failure is visited all the same.
+    GOGuardVisit(visitor, [&] { GetContent(); });
+    GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
+}
+
+bool GOForm::MayBeEntered() const {
+    if (!GetResource()) return false;
+    const std::vector<GOForm*>& open = GOProcessingContext::GetFormStack();
+    if (open.size() > size_t{kMaxNestedForms}) return false;
+    const GAObject& stream = GetResource()->GetPDFObject();
+    return std::none_of(open.begin(), open.end(), [&](const GOForm* form) {
+        return form != this && form->GetResource() && form->GetResource()->GetPDFObject() == stream;
+    });
+}
+
+GOContent* GOForm::GetContent() {
+    if (!content_) {
+        content_ = std::make_unique<GOFormContent>(this);
+        ParseInto(*content_);
+    }
+    return content_.get();
+}
+
+void GOForm::StreamContent(GOVisitor& visitor) {
+    GOProcessOnceContent content(*this, visitor);
+    ParseInto(content);
+}
+
+void GOForm::ParseInto(GOContent& content) {
+    if (!GetResource() || !GOProcessingContext::CountParsedForm()) return content.SetComplete(false);
+    const GArray<GAStream> streams{GetResource()->GetStream()};
+    GOContentParser().Parse(streams, *GetResourceManager(), content);
+}
+
+GOResourceManager* GOForm::GetResourceManager() {
+    if (resources_ || !GetResource()) return resources_.get();
+    const GADict form = GetResource()->GetStream().GetDict();
+    const GAObject resources = form.Get(kResources);
+    if (resources.GetType() == GAType::Dict) {
+        resources_ = std::make_unique<GOResourceManager>(resources.ToDict());
+    } else {
+        resources_ = std::make_unique<GOResourceManager>(form.GetDoc());
+    }
+    GOPage* page = GOProcessingContext::GetCurrentPage();
+    resources_->SetParent(page ? page->GetResourceManager() : nullptr);
+    return resources_.get();
+}
+
+bool GOForm::NeedsRegeneration() const {
+    return content_ && content_->IsChanged() && content_->IsComplete();
+}
+
+void GOForm::RegenerateContent(bool compress) {
+    if (!NeedsRegeneration()) return;
+    const GADict form = GetResource()->GetStream().GetDict();
+    const GADoc doc = form.GetDoc();
+    GODocument::CheckPermissions(doc, kGOModify);
+
+    auto resources = std::make_unique<GOResourceManager>(GADict(doc, GAStorage::Direct));
+    resources->SetParent(GetResourceManager()->GetParent());
+    const GAObject oldResources = form.Get(kResources);
+    if (oldResources.GetType() == GAType::Dict) resources->ReadResources(oldResources.ToDict());
+    const GAStream stream = GOWriteContentStream(*content_, *resources, form, compress);
+    StoreResource(GOObjectFactory::Get()->GetXObjectResource(stream));
+    resources_ = std::move(resources);
+    content_->ClearChanged();
+    if (GetFormResource().HasPieceInfo()) TouchLastModified();
+}
+
+void GOForm::NotifyChanged() {
+    GOXObject::NotifyChanged();
+    GetContent()->MarkChanged();
+}
+
+GOFormResource& GOForm::GetFormResource() const {
+    GOXObjectResource* resource = GetResource();
+    if (!resource || !resource->IsKindOf(GOType::FormResource)) throw GAExWrongObjectType();
+    return static_cast<GOFormResource&>(*resource);
+}
+
+void GOForm::SetResource(GOXObjectResource* resource) {
+    content_.reset();
+    resources_.reset();
+    formMatrixKnown_ = false;
+    StoreResource(resource);
+    GOContentObject::NotifyChanged();
+}
+
+void GOForm::SetFormGraphicsState(const GOGraphicsState& state) {
+    ShareStates(state);
+    line_ = state.GetLineState();
+    color_ = state.GetColorState();
+    text_ = state.GetTextState();
+}
+
+void GOForm::GetFormGraphicsState(GOGraphicsState& state) const {
+    GOXObject::GetGraphicsState(state);
+    state.SetLineState(line_.Get());
+    state.SetColorState(color_.Get());
+    state.SetTextState(text_.Get());
+    state.SetMatrix(GMatrix());
+    state.SetClipGroup(nullptr);
+    if (state.GetSoftMask() || state.IsSoftMaskNone()) state.SetSoftMask(nullptr);
+    if (!IsTransparencyGroup()) return;
+    state.SetBlendMode("Normal");
+    state.SetFillAlpha(1);
+    state.SetStrokeAlpha(1);
+}
+
+GMatrix GOForm::GetContentMatrix() const {
+    GMatrix matrix;
+    GetFormMatrix(matrix);
+    return matrix * GetMatrix();
+}
+
+void GOForm::GetBounds(GRect& bounds, int32_t space) const {
+    GetFormResource().GetTransformedBBox(bounds);
+    if (space == kContentSpace) return bounds.Transform(GetMatrix());
+    GOQuadrilateral corners(bounds);
+    corners.Transform(GetMatrix());
+    corners.TransformToSpace(space);
+    corners.GetBoundingBox(bounds);
+}
+
+bool GOForm::IntersectsQuadrilateral(const GOQuadrilateral& area) const {
+    GRect box;
+    GetBBox(box);
+    GOQuadrilateral form(box);
+    form.Transform(GetContentMatrix());
+    return GOQuadContainsQuad(area, form) || GOQuadContainsQuad(form, area) || area.Intersects(form);
+}
+
+void GOForm::GetBBox(GRect& box) const {
+    GetFormResource().GetBBox(box);
+}
+
+void GOForm::GetFormMatrix(GMatrix& matrix) const {
+    if (!formMatrixKnown_) {
+        GetFormResource().GetMatrix(formMatrix_);
+        formMatrixKnown_ = true;
+    }
+    matrix = formMatrix_;
+}
+
+GAObject GOForm::GetOPI() const {
+    return GetFormResource().GetOPI();
+}
+int32_t GOForm::GetStructParent() const {
+    return GetFormResource().GetStructParent();
+}
+void GOForm::GetLastModified(GDateTime& time) const {
+    GetFormResource().GetLastModified(time);
+}
+bool GOForm::IsTransparencyGroup() const {
+    return GetFormResource().IsTransparencyGroup();
+}
+GOColorSpaceResource* GOForm::GetBlendColorSpace() {
+    return GetFormResource().GetBlendColorSpace();
+}
+bool GOForm::GetKnockout() const {
+    return GetFormResource().GetKnockout();
+}
+bool GOForm::GetIsolated() const {
+    return GetFormResource().GetIsolated();
+}
+
+// A change of the form's attributes, on a stream that no other use of the form shares. Entries under the keys are
+// copied to it, because they change.
+template <class Change>
+void GOForm::ChangeResource(std::initializer_list<const char*> keys, Change&& change) {
+    GACloneKeepStrategy strategy;
+    for (const char* key : keys) strategy.AddKey(GNameKey(key));
+    StoreResource(static_cast<GOXObjectResource*>(GetFormResource().AddReference(strategy)));
+    change(GetFormResource());
+    GOContentObject::NotifyChanged();
+}
+
+void GOForm::SetFormMatrix(const GMatrix& matrix) {
+    formMatrixKnown_ = false;
+    ChangeResource({"Matrix"}, [&](GOFormResource& form) { form.SetMatrix(matrix); });
+}
+void GOForm::SetOPI(const GAObject& opi) {
+    ChangeResource({"OPI"}, [&](GOFormResource& form) { form.SetOPI(opi); });
+}
+void GOForm::RemoveOPI() {
+    ChangeResource({"OPI"}, [](GOFormResource& form) { form.RemoveOPI(); });
+}
+void GOForm::TouchLastModified() {
+    ChangeResource({"LastModified"}, [](GOFormResource& form) { form.SetLastModifiedNow(); });
+}
+void GOForm::RemoveTransparencyGroup() {
+    ChangeResource({"Group"}, [](GOFormResource& form) { form.RemoveTransparencyGroup(); });
+}
+void GOForm::SetBlendColorSpace(GOColorSpaceResource* space) {
+    ChangeResource({"CS", "Group"}, [&](GOFormResource& form) { form.SetBlendColorSpace(space); });
+}
+void GOForm::SetKnockout(bool on) {
+    ChangeResource({"K", "Group"}, [&](GOFormResource& form) { form.SetKnockout(on); });
+}
+void GOForm::SetIsolated(bool on) {
+    ChangeResource({"I", "Group"}, [&](GOFormResource& form) { form.SetIsolated(on); });
+}

@@ -1,0 +1,110 @@
+#include "model/content/forms/GOForm.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/GLimits.h"
+#include "model/content/elements/GOContent.h"
+#include "model/content/forms/GOFormResource.h"
+#include "model/content/paths/GOQuadrilateral.h"
+#include "model/content/processing/GOProcessingContext.h"
+#include "model/content/state/GOGraphicsState.h"
+#include "model/content/state/GOSoftMaskDict.h"
+#include "model/document/GTestDocument.h"
+
+namespace {
+
+std::string MakeForm(int number, const std::string& content, const std::string& entries = "") {
+    return std::to_string(number) + " 0 obj << /Type /XObject /Subtype /Form /BBox [0 0 10 10] " + entries +
+           " /Length @ >> stream\n" + content + "\nendstream endobj\n";
+}
+
+GOForm& GetForm(GODocument& document, int32_t index) {
+    return static_cast<GOForm&>(*document.GetPage(0)->GetContent()->GetAt(index));
+}
+
+size_t Count(const std::string& text, const std::string& what) {
+    size_t count = 0;
+    for (size_t at = text.find(what); at != text.npos; at = text.find(what, at + 1)) ++count;
+    return count;
+}
+
+TEST(GOFormTest, DrawsNothingInsideItself) {
+    GTestDocument document(GMakePageText(
+        "/A Do 0 0 1 1 re f", "/XObject << /A 10 0 R /B 11 0 R >>",
+        MakeForm(10, "0 0 2 2 re f /B Do 0 0 3 3 re f") + MakeForm(11, "0 0 4 4 re f /A Do 0 0 5 5 re f")));
+    const std::string tree = GPrintPage(*document);
+    for (const char* rect : {"1 1 re", "2 2 re", "3 3 re", "4 4 re", "5 5 re"}) EXPECT_EQ(Count(tree, rect), 1) << rect;
+}
+
+// Thirty forms that each draw the next one twice would be a billion.
+TEST(GOFormTest, EndsWhereFormsMultiply) {
+    std::string names, forms;
+    for (int i = 0; i < 30; ++i) {
+        names += "/F" + std::to_string(i) + " " + std::to_string(10 + i) + " 0 R ";
+        const std::string next = "/F" + std::to_string(i + 1) + " Do ";
+        forms += MakeForm(10 + i, i < 29 ? next + next : "0 0 1 1 re f");
+    }
+    GTestDocument document(GMakePageText("/F0 Do 0 0 7 7 re f", "/XObject << " + names + ">>", forms));
+    // Most of the work counts as done.
+    GOProcessingScope page(*document->GetPage(0));
+    for (int32_t i = 1000; i < kMaxFormsPerPage; ++i) GOProcessingContext::CountParsedForm();
+    const std::string tree = GPrintPage(*document);
+    EXPECT_EQ(Count(tree, "7 7 re"), 1);
+}
+
+TEST(GOFormTest, ShowsWhatStandsAroundAFailure) {
+    GTestDocument document(
+        GMakePageText("/A Do 0 0 1 1 re f", "/XObject << /A 10 0 R >>", MakeForm(10, "0 0 2 2 re f foo 0 0 3 3 re f")));
+    const std::string tree = GPrintPage(*document);
+    for (const char* rect : {"1 1 re", "2 2 re", "3 3 re"}) EXPECT_EQ(Count(tree, rect), 1) << rect;
+}
+
+TEST(GOFormTest, ChangesOneUseAlone) {
+    GTestDocument document(GMakePageText("/A Do /A Do", "/XObject << /A 10 0 R >>",
+                                         MakeForm(10, "0 0 2 2 re f", "/Group << /S /Transparency /K true >>")));
+    GOForm &changed = GetForm(*document, 0), &other = GetForm(*document, 1);
+    ASSERT_EQ(changed.GetResource(), other.GetResource());
+    changed.SetIsolated(true);
+    changed.SetFormMatrix({2, 0, 0, 2, 0, 0});
+    EXPECT_TRUE(changed.GetIsolated());
+    EXPECT_TRUE(changed.GetKnockout());
+    EXPECT_FALSE(other.GetIsolated());
+    GMatrix matrix;
+    other.GetFormMatrix(matrix);
+    EXPECT_EQ(matrix, GMatrix());
+}
+
+TEST(GOFormTest, LiesWhereItIsDrawn) {
+    GTestDocument document(GMakePageText("1 0 0 1 5 5 cm /A Do /B Do", "/XObject << /A 10 0 R /B 11 0 R >>",
+                                         MakeForm(10, "", "/Matrix [2 0 0 2 0 0]") +
+                                             "11 0 obj << /Subtype /Form /Length @ >> stream\nq\nendstream endobj\n"));
+    const GOForm& form = GetForm(*document, 0);
+    GRect bounds;
+    form.GetBounds(bounds, kContentSpace);
+    EXPECT_EQ(bounds, (GRect{5, 5, 25, 25}));
+    EXPECT_TRUE(form.IntersectsQuadrilateral(GOQuadrilateral({10, 10, 11, 11})));
+    EXPECT_FALSE(form.IntersectsQuadrilateral(GOQuadrilateral({0, 0, 4, 4})));
+    EXPECT_THROW(GetForm(*document, 1).GetBounds(bounds, kContentSpace), GException);
+}
+
+TEST(GOFormTest, GroupsStartWithPlainTransparency) {
+    GTestDocument document(GMakePageText(
+        "/G gs 3 w 2 0 0 2 0 0 cm 0 0 9 9 re W n /A Do /B Do",
+        "/XObject << /A 10 0 R /B 11 0 R >> /ExtGState << /G << /ca 0.5 /BM /Multiply /SMask 12 0 R >> >>",
+        MakeForm(10, "") + MakeForm(11, "", "/Group << /S /Transparency >>") +
+            "12 0 obj << /S /Alpha /G 10 0 R >> endobj\n"));
+    GOGraphicsState plain, group;
+    GetForm(*document, 0).GetInitialGraphicsState(plain);
+    GetForm(*document, 1).GetInitialGraphicsState(group);
+    for (const GOGraphicsState* state : {&plain, &group}) {
+        EXPECT_EQ(state->GetMatrix(), GMatrix());
+        EXPECT_EQ(state->GetClipGroup(), nullptr);
+        EXPECT_EQ(state->GetSoftMask(), nullptr);
+        EXPECT_EQ(state->GetLineWidth(), 3);
+    }
+    EXPECT_EQ(plain.GetFillAlpha(), 0.5);
+    EXPECT_EQ(group.GetFillAlpha(), 1);
+    EXPECT_NE(GetForm(*document, 0).GetSoftMask(), nullptr);
+}
+
+}  // namespace

@@ -1,0 +1,231 @@
+#include "model/content/processing/GOProcessingContext.h"
+
+#include <cmath>
+
+#include "foundation/GLimits.h"
+#include "model/content/elements/GOContainer.h"
+#include "model/content/elements/GOContent.h"
+#include "model/document/pages/GOPage.h"
+
+namespace {
+
+struct Context {
+    std::vector<GODocument*> documents;
+    std::vector<GOPage*> pages;
+    std::vector<GOForm*> forms;
+    std::vector<GOAnnotation*> annotations;
+    std::vector<GOContent*> contents;
+    std::vector<GOContentObject*> owners;  // of the clips and soft masks that are visited
+    std::vector<GODeviceNSpace*> deviceNSpaces;
+    std::vector<GMatrix> pageLevelMatrices;
+    std::vector<GMatrix> pageMatrices;
+    std::vector<GMatrix> deviceMatrices;
+    int32_t nestedContents = 0;
+    int32_t softMasks = 0;
+    int32_t patterns = 0;
+    int32_t parsedForms = 0;
+};
+
+Context& GetContext() {
+    static Context context;
+    return context;
+}
+
+enum Stack : uint32_t {
+    kDocument = 1,
+    kPage = 2,
+    kForm = 4,
+    kAnnotation = 8,
+    kContent = 16,
+    kOwner = 32,
+    kDeviceN = 64,
+    kPageMatrix = 128,
+    kMatrices = 256,  // of the content and, multiplied by the page matrix, of the device
+    kNested = 512,
+    kSoftMask = 1024,
+    kPattern = 2048,
+};
+
+template <class T>
+T* Top(const std::vector<T*>& stack) {
+    return stack.empty() ? nullptr : stack.back();
+}
+
+const GMatrix& Top(const std::vector<GMatrix>& stack) {
+    static constexpr GMatrix identity;
+    return stack.empty() ? identity : stack.back();
+}
+
+void PushMatrix(const GMatrix& matrix) {
+    Context& context = GetContext();
+    context.pageLevelMatrices.push_back(matrix);
+    context.deviceMatrices.push_back(matrix * Top(context.pageMatrices));
+}
+
+bool IsNested(const GOContent& content) {
+    return content.IsKindOf(GOType::NestedContents);
+}
+
+}  // namespace
+
+void GOProcessingContext::Initialize() {
+    GetContext() = Context();
+}
+void GOProcessingContext::Terminate() {
+    GetContext() = Context();
+}
+
+GODocument* GOProcessingContext::GetCurrentDocument() {
+    return Top(GetContext().documents);
+}
+GOPage* GOProcessingContext::GetCurrentPage() {
+    return Top(GetContext().pages);
+}
+GOForm* GOProcessingContext::GetCurrentForm() {
+    return Top(GetContext().forms);
+}
+GOAnnotation* GOProcessingContext::GetCurrentAnnotation() {
+    return Top(GetContext().annotations);
+}
+GOContent* GOProcessingContext::GetCurrentContent() {
+    return Top(GetContext().contents);
+}
+GODeviceNSpace* GOProcessingContext::GetCurrentDeviceNSpace() {
+    return Top(GetContext().deviceNSpaces);
+}
+
+GOContentObject* GOProcessingContext::GetCurrentElement() {
+    if (GOContentObject* owner = Top(GetContext().owners)) return owner;
+    const GOContent* content = GetCurrentContent();
+    return content ? content->GetCurrent() : nullptr;
+}
+
+GOContentObject* GOProcessingContext::GetReportedElement() {
+    const Context& context = GetContext();
+    int32_t nested = context.nestedContents;
+    if (nested == 0) return GetCurrentElement();
+    auto content = context.contents.rbegin();
+    for (; content != context.contents.rend() && nested > 0; ++content) nested -= IsNested(**content);
+    return content == context.contents.rend() ? GetCurrentElement() : (*content)->GetCurrent();
+}
+
+const GMatrix& GOProcessingContext::GetPageLevelMatrix() {
+    return Top(GetContext().pageLevelMatrices);
+}
+const GMatrix& GOProcessingContext::GetCurrentPageMatrix() {
+    return Top(GetContext().pageMatrices);
+}
+const GMatrix& GOProcessingContext::GetDeviceMatrix() {
+    return Top(GetContext().deviceMatrices);
+}
+
+const std::vector<GOContent*>& GOProcessingContext::GetContentStack() {
+    return GetContext().contents;
+}
+const std::vector<GOForm*>& GOProcessingContext::GetFormStack() {
+    return GetContext().forms;
+}
+int32_t GOProcessingContext::GetNestedContentDepth() {
+    return GetContext().nestedContents;
+}
+int32_t GOProcessingContext::GetSoftMaskDepth() {
+    return GetContext().softMasks;
+}
+int32_t GOProcessingContext::GetPatternDepth() {
+    return GetContext().patterns;
+}
+
+bool GOProcessingContext::CountParsedForm() {
+    return ++GetContext().parsedForms <= kMaxFormsPerPage;
+}
+
+GOProcessingScope::GOProcessingScope(GODocument& document) : pushed_(kDocument) {
+    GetContext().documents.push_back(&document);
+}
+
+GOProcessingScope::GOProcessingScope(GOPage* page) : pushed_(kPage | kPageMatrix | kMatrices) {
+    Context& context = GetContext();
+    const GMatrix pageMatrix = page ? page->GetPageMatrix() : GMatrix();
+    if (page != GOProcessingContext::GetCurrentPage()) context.parsedForms = 0;
+    context.pages.push_back(page);
+    context.pageMatrices.push_back(pageMatrix);
+    PushMatrix(GMatrix());
+}
+
+GOProcessingScope::GOProcessingScope(GOForm& form) : pushed_(kForm) {
+    GetContext().forms.push_back(&form);
+}
+
+GOProcessingScope::GOProcessingScope(GOAnnotation& annotation) : pushed_(kAnnotation) {
+    GetContext().annotations.push_back(&annotation);
+}
+
+GOProcessingScope::GOProcessingScope(GOContentObject& owner) : pushed_(kOwner) {
+    GetContext().owners.push_back(&owner);
+}
+
+GOProcessingScope::GOProcessingScope(GODeviceNSpace& space) : pushed_(kDeviceN) {
+    GetContext().deviceNSpaces.push_back(&space);
+}
+
+GOProcessingScope::GOProcessingScope(const GMatrix& matrix) : pushed_(kMatrices) {
+    PushMatrix(matrix * GOProcessingContext::GetPageLevelMatrix());
+}
+
+GOProcessingScope::GOProcessingScope(GOContent& content) : pushed_(kContent | kMatrices) {
+    Context& context = GetContext();
+    const GOContainer* owner = content.GetOwner();
+    if (content.IsKindOf(GOType::PageContent)) {
+        const auto* page = static_cast<const GOPage*>(owner);
+        const GMatrix pageMatrix = page ? page->GetPageMatrix() : GMatrix();
+        context.pageMatrices.push_back(pageMatrix);
+        pushed_ |= kPageMatrix;
+        PushMatrix(GMatrix());
+    } else {
+        const GMatrix matrix = owner ? owner->GetContentMatrix() : GMatrix();
+        PushMatrix(matrix * GOProcessingContext::GetPageLevelMatrix());
+    }
+    context.contents.push_back(&content);
+
+    if (!IsNested(content)) return;
+    pushed_ |= kNested;
+    ++context.nestedContents;
+    if (content.IsKindOf(GOType::SoftMaskContent)) {
+        pushed_ |= kSoftMask;
+        ++context.softMasks;
+    } else if (content.IsKindOf(GOType::TilingPatternContent)) {
+        pushed_ |= kPattern;
+        ++context.patterns;
+    }
+}
+
+GOProcessingScope::~GOProcessingScope() {
+    Context& context = GetContext();
+    const auto pop = [this](Stack stack, auto& entries) {
+        if (pushed_ & stack && !entries.empty()) entries.pop_back();
+    };
+    pop(kDocument, context.documents);
+    pop(kPage, context.pages);
+    pop(kForm, context.forms);
+    pop(kAnnotation, context.annotations);
+    pop(kContent, context.contents);
+    pop(kOwner, context.owners);
+    pop(kDeviceN, context.deviceNSpaces);
+    pop(kPageMatrix, context.pageMatrices);
+    pop(kMatrices, context.pageLevelMatrices);
+    pop(kMatrices, context.deviceMatrices);
+    if (pushed_ & kNested) --context.nestedContents;
+    if (pushed_ & kSoftMask) --context.softMasks;
+    if (pushed_ & kPattern) --context.patterns;
+}
+
+GMatrix GOComputePageMatrix(const GOPage& page, int32_t rotation, double scale) {
+    constexpr double kRadians = 0.017453292519943295;
+    GMatrix matrix;
+    if (rotation % 360 != 0) {
+        const double cosine = std::cos(-rotation * kRadians), sine = std::sin(-rotation * kRadians);
+        matrix = {cosine, sine, -sine, cosine, 0, 0};
+        matrix = matrix.KeepRectAnchor(page.GetBox(GOBox::Media, false, GOPageSpace::User), 1);
+    }
+    return scale == 1 ? matrix : matrix * GMatrix{scale, 0, 0, scale, 0, 0};
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "foundation/geometry/GMatrix.h"
+
+class GOAnnotation;
+class GOContent;
+class GOContentObject;
+class GODeviceNSpace;
+class GODocument;
+class GOForm;
+class GOPage;
+
+// Where the work on the object model stands: which document, page, form and content are open, and how their coordinates
+// lie on the page. One for the process, used by one thread. Nothing is counted: who opens a scope keeps its object.
+//
+// Points are row vectors: in a product, the left matrix acts first. The page-level matrix maps the innermost content to
+// the page's own space, the page matrix maps that to the page as it is turned and scaled, and the device matrix is
+// their product.
+class GOProcessingContext {
+  public:
+    static void Initialize();
+    static void Terminate();
+
+    // Null when none is open.
+    static GODocument* GetCurrentDocument();
+    static GOPage* GetCurrentPage();
+    static GOForm* GetCurrentForm();
+    static GOAnnotation* GetCurrentAnnotation();
+    static GOContent* GetCurrentContent();
+    static GODeviceNSpace* GetCurrentDeviceNSpace();
+
+    // The element whose clip or soft mask is visited, or the child on which the innermost content's walk stands.
+    static GOContentObject* GetCurrentElement();
+    // The same seen from the page: the element that uses the outermost open pattern, glyph or soft mask.
+    static GOContentObject* GetReportedElement();
+
+    static const GMatrix& GetPageLevelMatrix();
+    static const GMatrix& GetCurrentPageMatrix();
+    static const GMatrix& GetDeviceMatrix();
+
+    // Outermost first.
+    static const std::vector<GOContent*>& GetContentStack();
+    static const std::vector<GOForm*>& GetFormStack();
+    // Open glyphs, patterns and soft masks; of these, the soft masks and the patterns.
+    static int32_t GetNestedContentDepth();
+    static int32_t GetSoftMaskDepth();
+    static int32_t GetPatternDepth();
+
+    // Counts a form that is about to be parsed. False when the page has had more than any honest one.
+    static bool CountParsedForm();
+};
+
+// Opens an object, or a transformation, until the end of the block.
+class GOProcessingScope {
+  public:
+    explicit GOProcessingScope(GODocument& document);
+    // Null for a page that isn't known, with nothing turned or scaled.
+    explicit GOProcessingScope(GOPage* page);
+    explicit GOProcessingScope(GOPage& page) : GOProcessingScope(&page) {}
+    explicit GOProcessingScope(GOForm& form);
+    explicit GOProcessingScope(GOAnnotation& annotation);
+    explicit GOProcessingScope(GOContent& content);
+    // The owner of a clip or of a soft mask.
+    explicit GOProcessingScope(GOContentObject& owner);
+    explicit GOProcessingScope(GODeviceNSpace& space);
+    explicit GOProcessingScope(const GMatrix& matrix);
+    ~GOProcessingScope();
+    GOProcessingScope(const GOProcessingScope&) = delete;
+    GOProcessingScope& operator=(const GOProcessingScope&) = delete;
+
+  private:
+    uint32_t pushed_ = 0;  // what the end takes back
+};
+
+// The matrix from a page's own space to the page as it is shown: turned around its lower left corner, then scaled.
+GMatrix GOComputePageMatrix(const GOPage& page, int32_t rotation, double scale);

@@ -1,0 +1,103 @@
+#include <cmath>
+
+#include "fonts/formats/encodings/GFEncodingComposite.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
+#include "foundation/geometry/GGeometry.h"
+#include "foundation/text/GString.h"
+#include "model/content/text/GOTextBase.h"
+#include "model/resources/fonts/GOFontResource.h"
+
+// What texts do with the encodings of fonts: their characters, and the way from one font to another.
+namespace {
+
+// Null for a font without one.
+GFEncoding* FindEncoding(GOFontResource* font) {
+    try {
+        return font ? font->GetEncoding() : nullptr;
+    } catch (const GException&) {
+        return nullptr;
+    }
+}
+
+bool ToUnicode(GFEncoding& encoding, const GBuffer& bytes, GBuffer& utf16) {
+    return encoding.ToUnicode(bytes, utf16) == GEncoding::kExact;
+}
+
+// Why a run can't be written in another font.
+GOTextBase::FontChange FindObstacle(GFEncoding& from, GFEncoding& to, const GBuffer& run) {
+    GBuffer utf16, codes;
+    if (!ToUnicode(from, run, utf16)) return GOTextBase::kNotToUnicode;
+    const bool written = to.ConvertFrom(utf16, GUnicodeEncoding::GetGlobal(), codes) == GEncoding::kExact;
+    return written ? GOTextBase::kFontChanged : GOTextBase::kNotFromUnicode;
+}
+
+}  // namespace
+
+void GOTextBase::GetText(GString& text) const {
+    GFEncoding* encoding = FindEncoding(GetFont());
+    const GBuffer bytes = GetAllBytes();
+    GBuffer utf16;
+    if (encoding && ToUnicode(*encoding, bytes, utf16)) text.AssignBuffer(bytes, encoding, false);
+}
+
+bool GOTextBase::CheckCompositeText() const {
+    GOFontResource* font = GetFont();
+    if (!font || !font->IsKindOf(GOType::Type0FontResource)) return false;
+    auto* encoding = static_cast<GFEncodingComposite*>(FindEncoding(font));
+    if (!encoding || !encoding->HasToUnicode()) return false;
+    const std::string& cmap = encoding->GetCMapRef().GetName();
+    if (cmap != "Identity-H" && cmap != "Identity-V") return false;
+    if (encoding->GetRegistry() == "Adobe" && encoding->GetOrdering() == "Identity") return false;
+
+    const GSharedObject<GFEncoding> byCollection = encoding->Clone();
+    byCollection->ClearToUnicode();
+    const GBuffer bytes = GetAllBytes();
+    GBuffer said, meant;
+    encoding->ToUnicode(bytes, said);
+    byCollection->ToUnicode(bytes, meant);
+    return !(said == meant);
+}
+
+// The text stays as it is unless every run can be written in the new font, and with strictWidth, unless it stays as
+// wide.
+bool GOTextBase::ChangeFontEx(GOFontResource* font, bool allowMissing, bool strictWidth, int32_t& status) {
+    constexpr double kWidthTolerance = 5;
+    status = kFontChanged;
+    GFEncoding *from = FindEncoding(GetFont()), *to = FindEncoding(font);
+    if (!from || !to) {
+        status = from ? kNotFromUnicode : kNotToUnicode;
+        return false;
+    }
+    GArray<GBuffer> newRuns;
+    for (int32_t i = 0; i < GetRunCount(); ++i) {
+        GBuffer codes;
+        if (to->ConvertFrom(GetRun(i), from, codes) != GEncoding::kExact) {
+            status = FindObstacle(*from, *to, GetRun(i));
+            return false;
+        }
+        if (!allowMissing && font->LacksGlyphs(codes)) {
+            status = kMissingGlyphs;
+            return false;
+        }
+        newRuns.Append(std::move(codes));
+    }
+
+    const auto getWidth = [this] {
+        GRect bounds;
+        GetBounds(bounds, kContentSpace);
+        return bounds.GetWidth();
+    };
+    const auto replace = [this](GOFontResource* newFont, const GArray<GBuffer>& runs) {
+        SetFont(newFont);
+        for (int32_t i = 0; i < runs.GetCount(); ++i) SetRun(i, runs[i]);
+    };
+    const double width = getWidth();
+    const GSharedObject<GOFontResource> oldFont(GetFont());
+    GArray<GBuffer> oldRuns;
+    for (int32_t i = 0; i < GetRunCount(); ++i) oldRuns.Append(GetRun(i));
+    replace(font, newRuns);
+    if (GIsClose(width, getWidth(), kWidthTolerance, GDefaultToleranceIsRelative)) return true;
+    status = kWidthChanged;
+    if (strictWidth) replace(oldFont.Get(), oldRuns);
+    return !strictWidth;
+}

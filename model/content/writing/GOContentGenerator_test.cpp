@@ -1,0 +1,214 @@
+#include "model/content/writing/GOContentGenerator.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "colour/spaces/GOColor.h"
+#include "colour/spaces/patterns/GOTilingColorSpace.h"
+#include "model/content/elements/GOPageContent.h"
+#include "model/content/forms/GOForm.h"
+#include "model/content/forms/GOXObjectResource.h"
+#include "model/content/paths/GOPath.h"
+#include "model/content/processing/GOProcessingContext.h"
+#include "model/content/state/GOSoftMaskDict.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/GTestDocument.h"
+#include "model/resources/images/GOImage.h"
+#include "pdf/objects/values/GAValues.h"
+
+namespace {
+
+// What the content of a page is written as.
+std::string Write(GODocument& document) {
+    const GSharedObject<GOPage> page = document.GetPage(0);
+    page->WriteBack(*page->GetContent());
+    const GAObject contents = page->GetPageDict().Get(GNameKey("Contents"));
+    if (contents.GetType() != GAType::Stream) return "none";
+    GBuffer data;
+    contents.ToStream().GetData(data);
+    return std::string(data.GetView());
+}
+
+std::string Print(GOPage& page) {
+    std::string tree;
+    GOVPrintTree printer(tree);
+    page.Accept(printer);
+    return tree;
+}
+
+std::string GetNames(const GADict& resources, const char* category) {
+    const GAObject entries = resources.Get(GNameKey(category));
+    if (entries.GetType() != GAType::Dict) return "none";
+    std::set<std::string> names;
+    GNameKey name;
+    for (GADictIterator entry(entries.ToDict()); entry.NextKey(name);) names.emplace(name.GetBuffer().GetView());
+    std::string out;
+    for (const std::string& each : names) out += each + " ";
+    return out;
+}
+
+TEST(GOContentGeneratorTest, WritesOnlyWhatChanges) {
+    const struct {
+        const char *content, *written;
+    } cases[] = {
+        {"q 3 w Q", "none"},
+        {"1 0 0 rg 0 0 5 5 re f", "q\n1 0 0 rg\n0 0 5 5 re\nf\nQ\n"},
+        {"1 0 0 rg 0 0 5 5 re f 1 1 5 5 re f 0 1 0 rg 2 2 5 5 re f*",
+         "q\n1 0 0 rg\n0 0 5 5 re\nf\n1 1 5 5 re\nf\n0 1 0 sc\n2 2 5 5 re\nf*\nQ\n"},
+        {"0 0 m 0 0 1 1 2 2 c 3 3 4 4 4 4 c 5 5 6 6 7 7 c h S",
+         "q\n0 G\n0 0 m\n1 1 2 2 v\n3 3 4 4 y\n5 5 6 6 7 7 c\nh\nS\nQ\n"},
+        {"0 0 9 9 re W n 0 0 1 1 re f q 1 1 3 3 re W* n 0 0 2 2 re f Q 0 0 3 3 re f",
+         "q\n0 0 9 9 re\nW\nn\n0 g\n0 0 1 1 re\nf\nq\n1 1 3 3 re\nW*\nn\n0 0 2 2 re\nf\nQ\n0 0 3 3 re\nf\nQ\n"},
+        {"q 2 0 0 2 0 0 cm 0 0 1 1 re f Q 0 0 3 3 re f",
+         "q\n2 0 0 2 0 0 cm\n0 g\n0 0 1 1 re\nf\nQ\nq\n0 g\n0 0 3 3 re\nf\nQ\n"},
+        {"BT /F 12 Tf (a) Tj 0 -9 Td [(b) 50 () 30 (\\(c) 0 (d)] TJ ET BT /F 12 Tf 3 Tr (e) Tj ET",
+         "q\n0 g\nBT\n0 Tr\n/F1 12 Tf\n1 0 0 1 0 0 Tm\n[(a)] TJ\n1 0 0 1 0 -9 Tm\n[(b)50 30(\\(cd)] TJ\nET\nBT\n3 "
+         "Tr\n1 0 0 1 0 0 Tm\n[(e)] TJ\nET\nQ\n"},
+        {"/A BMC /B << /N 1 >> BDC 0 0 1 1 re f EMC 0 0 2 2 re f EMC /C MP /D BMC EMC",
+         "q\n/A BMC\n/B << /N 1\n>>\nBDC\n0 g\n0 0 1 1 re\nf\nEMC\n0 0 2 2 re\nf\nEMC\n/C MP\n/D BMC\nEMC\nQ\n"},
+        {"BX 0 0 1 1 re f unknown EX 0 0 2 2 re f", "q\nBX\n0 g\n0 0 1 1 re\nf\nEX\n0 0 2 2 re\nf\nQ\n"},
+        {"BI /W 2 /H 1 /BPC 8 /CS /G ID ab\nEI", "q\nBI\n/BPC 8\n/H 1\n/W 2\n/CS /DeviceGray\nID\nab\nEI\nQ\n"},
+        {"/R#20I ri 0 0 1 1 re f", "q\n/R#20I ri\n0 g\n0 0 1 1 re\nf\nQ\n"},
+    };
+    for (const auto& test : cases) {
+        GTestDocument document(GMakePageText(test.content, "/Font << /F 10 0 R >>",
+                                             "10 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj"));
+        EXPECT_EQ(Write(*document), test.written) << test.content;
+    }
+}
+
+// Everything that a page can hold reads the same again, also when forms, masks and patterns are written anew.
+TEST(GOContentGeneratorTest, KeepsThePage) {
+    const std::string formStart = "<< /Type /XObject /Subtype /Form /BBox [0 0 50 50] /Length @ ";
+    GTestDocument document(GMakePageText(
+        "/G gs 2 w [3 1] 1 d 0.5 0 0 0.5 3 4 cm 0 0 40 40 re W n 1 0 0 RG 0 0 m 9 9 l S /X Do q 9 0 0 9 0 0 cm /I Do Q "
+        "/Pattern cs /P scn 0 0 5 5 re f* BT /T 9 Tf 7 Tr 4 4 Td (clip) Tj 9 0 Td (more) Tj ET 0 0 30 30 re B "
+        "/CSP cs 1 0 0 /U scn 0 0 5 5 re f /S sh",
+        "/ExtGState << /G << /ca 0.5 /BM /Multiply /SMask << /S /Luminosity /G 11 0 R >> >> >> "
+        "/XObject << /X 10 0 R /I 12 0 R >> /Pattern << /P 13 0 R /U 14 0 R >> /Font << /T 15 0 R >> "
+        "/ColorSpace << /CSP [/Pattern /DeviceRGB] >> /Shading << /S << /ShadingType 2 /ColorSpace /DeviceGray "
+        "/Coords [0 0 9 0] /Function << /FunctionType 2 /Domain [0 1] /N 1 >> >> >>",
+        "10 0 obj " + formStart + ">> stream\n0 0 5 5 re S 0 1 0 rg 2 0 0 2 0 0 cm 0 0 3 3 re f\nendstream endobj\n" +
+            "11 0 obj " + formStart +
+            "/Group << /S /Transparency /CS /DeviceGray >> >> stream\n0 0 5 5 re f\nendstream "
+            "endobj\n12 0 obj << /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray "
+            "/Length @ >> stream\na\nendstream endobj\n"
+            "13 0 obj << /PatternType 1 /PaintType 1 /BBox [0 0 2 2] /XStep 2 /YStep 2 /Resources << >> /Length @ >> "
+            "stream\n1 0 1 rg 0 0 1 1 re f\nendstream endobj\n"
+            "14 0 obj << /PatternType 1 /PaintType 2 /BBox [0 0 2 2] /XStep 2 /YStep 2 /Resources << >> /Length @ >> "
+            "stream\n0 0 1 1 re f\nendstream endobj\n"
+            "15 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    const std::string tree = Print(*page);
+    GOContent& content = *page->GetContent();
+    page->WriteBack(content);
+    EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
+
+    int32_t changed = 0;
+    for (int32_t i = 0; i < content.GetCount(); ++i) {
+        const GOProcessingScope scope(*page);
+        auto& element = static_cast<GOElement&>(*content.GetAt(i));
+        if (GOSoftMaskDict* mask = element.GetSoftMask()) {
+            static_cast<GOForm*>(mask->GetContent()->GetAt(0))->GetContent()->MarkChanged();
+            mask->GetContent()->MarkChanged();
+        }
+        if (!element.IsKindOf(GOType::Form)) continue;
+        auto& form = static_cast<GOForm&>(element);
+        const GAObject old = form.GetResource()->GetPDFObject();
+        form.GetContent()->MarkChanged();
+        page->WriteBack(content);
+        EXPECT_FALSE(form.GetResource()->GetPDFObject() == old);
+        ++changed;
+    }
+    EXPECT_EQ(changed, 1);
+    EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
+
+    page->RestoreContents();
+    EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
+    EXPECT_EQ(GetNames(page->GetPageDict().GetDict(GNameKey("Resources")), "XObject"), "I X ");
+}
+
+TEST(GOContentGeneratorTest, KeepsTheResourcesThatAreUsed) {
+    const char* const resources =
+        "/ColorSpace << /DefaultGray /DeviceGray /A [/Separation /Spot /DeviceGray 11 0 R] /B [/Pattern] >> "
+        "/XObject << /X 10 0 R >> /ProcSet [/Text /Other]";
+    const std::string function = "11 0 obj << /FunctionType 2 /Domain [0 1] /N 1 >> endobj ";
+    const std::string form = "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ ";
+    const std::string data = ">> stream\n/A cs 0.5 scn 0 0 1 1 re f\nendstream endobj";
+    {
+        GTestDocument document(
+            GMakePageText("/A cs 1 scn 0 0 1 1 re f", resources, function + form + "/Resources << >> " + data));
+        Write(*document);
+        const GADict written = document->GetPage(0)->GetPageDict().GetDict(GNameKey("Resources"));
+        EXPECT_EQ(GetNames(written, "XObject"), "none");
+        EXPECT_EQ(GetNames(written, "ColorSpace").find("A "), std::string::npos);
+        EXPECT_EQ(written.GetArray(GNameKey("ProcSet")).GetCount(), 5);
+    }
+    // This form finds its colour space among those of the page.
+    GTestDocument document(GMakePageText("/X Do", resources, function + form + data));
+    const std::string tree = GPrintPage(*document);
+    EXPECT_NE(tree.find("Separation 0.5"), std::string::npos);
+    Write(*document);
+    EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
+}
+
+TEST(GOContentGeneratorTest, TellsDefaultSpacesFromDeviceSpaces) {
+    const char* const resources =
+        "/ColorSpace << /DefaultRGB [/CalRGB << /WhitePoint [0.9 1 1.1] /Gamma [2 2 2] >>] >> /XObject << /I 10 0 R >>";
+    GTestDocument document(GMakePageText(
+        "1 0 0 rg 0 0 1 1 re f 0 0 2 2 re f /I Do", resources,
+        "10 0 obj << /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Length @ >> "
+        "stream\nabc\nendstream endobj\n"));
+    const std::string tree = GPrintPage(*document);
+    EXPECT_NE(Write(*document).find("1 0 0 rg"), std::string::npos);
+    EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
+
+    // A path in the device space itself: now the default space needs a name.
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    static_cast<GOPath*>(page->GetContent()->GetAt(1))->SetFillColorSpace(GOObjectFactory::Get()->GetDeviceRGB());
+    const std::string changed = Print(*page);
+    EXPECT_NE(changed, tree);
+    page->WriteBack(*page->GetContent());
+    const GSharedObject<GOPage> written = GGetWrittenPage(*document);
+    EXPECT_EQ(Print(*written), changed);
+    const auto& image = static_cast<const GOImage&>(*written->GetContent()->GetAt(2));
+    EXPECT_EQ(image.GetColorSpace()->GetType(), GOColorSpaceType::CalRGB);
+}
+
+// Q takes back what was changed for a form that isn't written anew: it starts from the state that it was made for.
+TEST(GOContentGeneratorTest, DrawsFormsInTheirState) {
+    GTestDocument document(GMakePageText(
+        "BT /T 9 Tf 3 Tr (hidden) Tj ET 0 Tr 1 0 0 rg 5 w /X Do", "/XObject << /X 10 0 R >> /Font << /T 11 0 R >>",
+        "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Resources << /Font << /T 11 0 R >> >> /Length @ >> stream\n"
+        "0 0 5 5 re B BT /T 9 Tf (shown) Tj ET\nendstream endobj\n"
+        "11 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj"));
+    const std::string written = Write(*document);
+    for (const char* state : {"0 Tr", "1 0 0 rg", "5 w"}) EXPECT_NE(written.find(state), std::string::npos) << state;
+    EXPECT_EQ(Print(*GGetWrittenPage(*document)), GPrintPage(*document));
+}
+
+// Images in the pattern count on its default space, which the new pattern has to name, too.
+TEST(GOContentGeneratorTest, MakesANewPatternOfAChangedOne) {
+    GTestDocument document(GMakePageText(
+        "/Pattern cs /P scn 0 0 9 9 re f", "/Pattern << /P 10 0 R >>",
+        "10 0 obj << /PatternType 1 /PaintType 2 /BBox [0 0 2 2] /XStep 2 /YStep 2 /Resources << /XObject << /I 11 0 R "
+        ">> /ColorSpace << /DefaultGray [/CalGray << /WhitePoint [0.9 1 1.1] >>] >> >> /Length @ >> stream\n"
+        "1 0 0 rg 0 0 1 1 re f /I Do\nendstream endobj\n"
+        "11 0 obj << /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray /Length @ >> "
+        "stream\na\nendstream endobj\n"));
+    const auto& path = static_cast<const GOPath&>(*document->GetPage(0)->GetContent()->GetAt(0));
+    auto& pattern = static_cast<GOTilingColorSpace&>(*path.GetFillColor().GetColorSpace());
+    pattern.GetContent();
+    EXPECT_FALSE(pattern.WriteContent(true));
+    pattern.GetContent()->MarkChanged();
+    const GSharedObject<GOColorSpaceResource> written = pattern.WriteContent(true);
+    ASSERT_TRUE(written);
+    GBuffer data;
+    written->GetPDFObject().ToStream().GetData(data);
+    EXPECT_EQ(data, GBuffer("q\n0 0 1 1 re\nf\n/X1 Do\nQ\n"));
+    const GADict resources = written->GetPDFObject().ToStream().GetDict().GetDict(GNameKey("Resources"));
+    EXPECT_EQ(GetNames(resources, "ColorSpace"), "DefaultGray ");
+}
+
+}  // namespace

@@ -1,0 +1,149 @@
+#include "model/document/catalog/GONativeBookmarkImp.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "colour/spaces/GOColorValue.h"
+#include "foundation/GGuards.h"
+#include "model/document/catalog/GOBookmark.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GAValues.h"
+
+namespace {
+
+struct Keys {
+    GNameKey parent{"Parent"}, first{"First"}, last{"Last"}, prev{"Prev"}, next{"Next"}, count{"Count"};
+};
+
+const Keys& GetKeys() {
+    static const Keys keys;
+    return keys;
+}
+
+// Not set where there is none.
+GADict GetLink(const GADict& item, GNameKey key) {
+    const GAObject link = item.Get(key);
+    return link.GetType() == GAType::Dict ? link.ToDict() : GADict();
+}
+
+void SetLink(const GADict& item, GNameKey key, const GADict& link) {
+    if (link.IsSet()) {
+        item.Put(key, link);
+    } else if (item.Has(key)) {
+        item.Remove(key);
+    }
+}
+
+// Makes two items neighbours. One that isn't set stands for the end of the parent's list.
+void Join(const GADict& parent, const GADict& before, const GADict& after) {
+    before.IsSet() ? SetLink(before, GetKeys().next, after) : SetLink(parent, GetKeys().first, after);
+    after.IsSet() ? SetLink(after, GetKeys().prev, before) : SetLink(parent, GetKeys().last, before);
+}
+
+int32_t GetCount(const GADict& item) {
+    return item.Has(GetKeys().count) ? item.GetNumber(GetKeys().count).GetInt() : 0;
+}
+
+void PutCount(const GADict& item, int64_t count) {
+    item.Put(GetKeys().count, GANumber(item.GetDoc(), GToInt32(count), GAStorage::Direct));
+}
+
+int64_t CountVisible(const GADict& parent) {
+    int64_t count = 0;
+    std::unordered_set<GAObject, GAObjectIdentityHash> seen;
+    GADict child = GetLink(parent, GetKeys().first);
+    while (child.IsSet() && seen.insert(child).second) {
+        count += int64_t(1) + std::max(GetCount(child), 0);
+        child = GetLink(child, GetKeys().next);
+    }
+    return count;
+}
+
+}  // namespace
+
+void GONativeBookmarkImp::UpdateCounts(const GADict& item) {
+    GADict parent = GetLink(item, GetKeys().parent);
+    for (int32_t depth = 0; parent.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
+        PutCount(parent, CountVisible(parent));
+        parent = GetLink(parent, GetKeys().parent);
+    }
+}
+
+void GONativeBookmarkImp::Insert(const GADict& parent, const GADict& before, const GADict& item, const GADict& after) {
+    Join(parent, before, item);
+    Join(parent, item, after);
+    item.Put(GetKeys().parent, parent);
+    UpdateCounts(item);
+}
+
+// Where the parent and the neighbours disagree about an item's place, others would go with it: it stays.
+void GONativeBookmarkImp::Remove(const GADict& parent, const GADict& before, const GADict& item, const GADict& after) {
+    const bool isFirst = GetLink(parent, GetKeys().first) == item, isLast = GetLink(parent, GetKeys().last) == item;
+    if (isFirst == before.IsSet() || isLast == after.IsSet()) throw GAExWrongObjectType();
+    Join(parent, before, after);
+    UpdateCounts(item);
+    for (const GNameKey key : {GetKeys().parent, GetKeys().prev, GetKeys().next}) SetLink(item, key, GADict());
+}
+
+void GONativeBookmarkImp::AppendChild(GOBookmark& bookmark) {
+    const GADict& parent = bookmark_.GetDict();
+    const GADict last = GetLink(parent, GetKeys().last);
+    Insert(parent, last, bookmark.GetDict(), last.IsSet() ? GetLink(last, GetKeys().next) : GADict());
+}
+
+void GONativeBookmarkImp::InsertBefore(GOBookmark& bookmark) {
+    const GADict& item = bookmark_.GetDict();
+    Insert(item.GetDict(GetKeys().parent), GetLink(item, GetKeys().prev), bookmark.GetDict(), item);
+}
+
+void GONativeBookmarkImp::InsertAfter(GOBookmark& bookmark) {
+    const GADict& item = bookmark_.GetDict();
+    Insert(item.GetDict(GetKeys().parent), item, bookmark.GetDict(), GetLink(item, GetKeys().next));
+}
+
+void GONativeBookmarkImp::RemoveNext() {
+    const GADict& item = bookmark_.GetDict();
+    const GADict next = GetLink(item, GetKeys().next);
+    if (next.IsSet()) Remove(item.GetDict(GetKeys().parent), item, next, GetLink(next, GetKeys().next));
+}
+
+void GONativeBookmarkImp::RemovePrev() {
+    const GADict& item = bookmark_.GetDict();
+    const GADict prev = GetLink(item, GetKeys().prev);
+    if (prev.IsSet()) Remove(item.GetDict(GetKeys().parent), GetLink(prev, GetKeys().prev), prev, item);
+}
+
+void GONativeBookmarkImp::RemoveFirstChild() {
+    const GADict& parent = bookmark_.GetDict();
+    const GADict first = GetLink(parent, GetKeys().first);
+    if (first.IsSet()) Remove(parent, GADict(), first, GetLink(first, GetKeys().next));
+}
+
+void GONativeBookmarkImp::RemoveLastChild() {
+    const GADict& parent = bookmark_.GetDict();
+    const GADict last = GetLink(parent, GetKeys().last);
+    if (last.IsSet()) Remove(parent, GetLink(last, GetKeys().prev), last, GetLink(last, GetKeys().next));
+}
+
+void GONativeBookmarkImp::SetOpen(bool open) {
+    const GADict& item = bookmark_.GetDict();
+    const int32_t count = GetCount(item);
+    if (open ? count >= 0 : count <= 0) return;
+    PutCount(item, -int64_t(count));
+    UpdateCounts(item);
+}
+
+void GONativeBookmarkImp::SetFlags(int32_t flags) {
+    const GADict& item = bookmark_.GetDict();
+    item.Put(GNameKey("F"), GANumber(item.GetDoc(), flags, GAStorage::Direct));
+}
+
+void GONativeBookmarkImp::SetColor(const GORGBValue& color) {
+    const GADict& item = bookmark_.GetDict();
+    const GAArray components(item.GetDoc(), GAStorage::Indirect);
+    double values[3];
+    color.GetRGB(values[0], values[1], values[2]);
+    for (const double value : values) components.Append(GANumber(item.GetDoc(), value, GAStorage::Direct));
+    item.Put(GNameKey("C"), components);
+}

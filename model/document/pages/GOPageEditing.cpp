@@ -1,0 +1,242 @@
+#include <unordered_set>
+
+#include "foundation/containers/GArray.h"
+#include "foundation/messages/GException.h"
+#include "foundation/signals/GProgress.h"
+#include "model/content/parsing/GOContentStream.h"
+#include "model/content/processing/GOProcessingContext.h"
+#include "model/content/writing/GOContentGenerator.h"
+#include "model/document/GODocument.h"
+#include "model/document/GOObjectImpFactory.h"
+#include "model/document/pages/GOPage.h"
+#include "model/document/pages/GOPageImp.h"
+#include "model/document/resources/GOResourceManager.h"
+#include "model/interactive/GOAnnotation.h"
+#include "pdf/objects/document/GAUndoManager.h"
+#include "pdf/objects/filters/GAFilterImps.h"
+#include "pdf/objects/values/GALenientReading.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
+
+// What changes a page: its annotations, the articles that run through it, and its viewing modes.
+//
+// In a viewing mode the page's own dictionary shows other viewers a crop box or contents made for them. What the page
+// had before stands under "TQVM:ViewModeSupport", with a mark for each of the two, until it is restored.
+
+GOPageImp& GOPage::GetImp() {
+    if (!imp_) imp_ = GOObjectImpFactory::Get().CreatePageImp(*this);
+    return *imp_;
+}
+
+void GOPage::CopyPageDict() {
+    GAObject copy = dict_;
+    GAShallowCloneStrategy sharing;
+    copy.Clone(sharing, dict_.GetDoc());
+    dict_ = copy.ToDict();
+}
+
+static GOPermission GetNeededPermission(const GOAnnotation& annotation) {
+    return annotation.GetSubtypeKind() == GOAnnotKind::Text ? kGOAnnotate : kGOModify;
+}
+
+// While the list isn't read yet, the annotation is only written: reading it later finds it.
+void GOPage::AddAnnotation(std::unique_ptr<GOAnnotation> annotation) {
+    document_.CheckPermissions(GetNeededPermission(*annotation));
+    GetImp().AddAnnotation(*annotation);
+    annotation->SetPage(this);
+    if (annotations_) annotations_->Append(std::move(annotation));
+}
+
+bool GOPage::RemoveAnnotation(GOAnnotation& annotation) {
+    document_.CheckPermissions(GetNeededPermission(annotation));
+    const bool isRemoved = GetImp().RemoveAnnotation(annotation);
+    for (int32_t i = 0; annotations_ && i < annotations_->GetCount(); ++i) {
+        if ((*annotations_)[i].get() != &annotation) continue;
+        annotations_->RemoveAt(i);
+        break;
+    }
+    return isRemoved;
+}
+
+static GADict GetDictEntry(const GADict& dict, const char* key) {
+    return dict.IsSet() ? GAAsDict(dict.Get(GNameKey(key))) : GADict();
+}
+
+// The first bead after this one that lies on another page; not set when there is none. Beads are linked in a ring,
+// unless the file is damaged.
+static GADict FindBeadOffPage(const GADict& bead, const GADict& page) {
+    std::unordered_set<GAObject, GAObjectIdentityHash> seen = {bead};
+    GADict next = GetDictEntry(bead, "N");
+    while (next.IsSet() && GetDictEntry(next, "P") == page) {
+        if (!seen.insert(next).second) return {};
+        next = GetDictEntry(next, "N");
+    }
+    return next;
+}
+
+static void RemoveThread(const GADict& thread, const GADict& catalog) {
+    const GAObject threads = catalog.Get(GNameKey("Threads"));
+    if (threads.GetType() == GAType::Array) threads.ToArray().RemoveObject(thread);
+}
+
+void GOPage::UnlinkBeads() {
+    const GAObject beads = dict_.Get(GNameKey("B"));
+    if (beads.GetType() != GAType::Array) return;
+    const GAArray array = beads.ToArray();
+    for (int32_t i = 0; i < array.GetCount(); ++i) {
+        if (array.Get(i).GetType() != GAType::Dict) continue;
+        const GADict bead = array.GetDict(i);
+        const GADict next = FindBeadOffPage(bead, dict_);
+        const GADict previous = GetDictEntry(bead, "V");
+        if (next.IsSet() && previous.IsSet() && GetDictEntry(previous, "P") != dict_) {
+            next.Put(GNameKey("V"), previous);
+            previous.Put(GNameKey("N"), next);
+        }
+        // Only a thread's first bead leads to the thread.
+        const GADict thread = GetDictEntry(bead, "T");
+        if (!thread.IsSet()) continue;
+        if (next.IsSet()) {
+            thread.Put(GNameKey("F"), next);
+        } else {
+            RemoveThread(thread, document_.GetGADoc().GetCatalog());
+        }
+    }
+}
+
+namespace {
+
+// Edits within it enter no undo step and leave the document unmodified.
+class UnnoticedEdit {
+  public:
+    explicit UnnoticedEdit(const GADoc& doc) : suspender_(doc), doc_(doc) { doc_.PushModifiedState(); }
+    ~UnnoticedEdit() {
+        try {
+            doc_.PopModifiedState();
+        } catch (const GException&) {
+        }
+    }
+
+  private:
+    GAUndoSuspender suspender_;
+    const GADoc doc_;
+};
+
+// Gives the page its own value of the entry back, or none when it had none.
+void RestoreEntry(const GADict& page, const GADict& modes, const char* name) {
+    const GNameKey key(name);
+    page.Remove(key);
+    if (!modes.Has(key)) return;
+    const GAObject own = modes.Get(key);
+    modes.Remove(key);
+    page.Put(key, own);
+}
+
+const GNameKey& GetViewModeKey() {
+    static const GNameKey key("TQVM:ViewModeSupport");
+    return key;
+}
+
+}  // namespace
+
+GADict GOPage::GetViewModeDict() const {
+    return GAAsDict(dict_.Get(GetViewModeKey()));
+}
+
+GADict GOPage::GetOrCreateViewModeDict() {
+    if (const GADict modes = GetViewModeDict(); modes.IsSet()) return modes;
+    const GADict modes(dict_.GetDoc(), GAStorage::Indirect);
+    dict_.Put(GetViewModeKey(), modes);
+    return modes;
+}
+
+void GOPage::RemoveEmptyViewModeDict() {
+    const GADict modes = GetViewModeDict();
+    const bool isUsed =
+        modes.IsSet() && (modes.Has(GNameKey("UsingAltContents")) || modes.Has(GNameKey("UsingAltCropBox")));
+    if (modes.IsSet() && !isUsed) dict_.Remove(GetViewModeKey());
+}
+
+bool GOPage::HasBox(GOBox box) const {
+    const GAObject own = box == GOBox::Crop ? GetViewModeEntry("UsingAltCropBox", "CropBox") : GAObject();
+    return own.IsSet() ? !own.IsNull() : HasBoxInTree(box);
+}
+
+void GOPage::SetAltCropBox(const GRect& rect) {
+    const UnnoticedEdit edit(dict_.GetDoc());
+    const GADict modes = GetOrCreateViewModeDict();
+    const GNameKey mark("UsingAltCropBox");
+    if (!modes.Has(mark)) {
+        if (HasBox(GOBox::Crop)) {
+            const GAArray own(dict_.GetDoc(), GAStorage::Direct);
+            own.SetRect(GetBox(GOBox::Crop, false, GOPageSpace::User));
+            modes.Put(GetBoxKey(GOBox::Crop), own);
+        }
+        modes.Put(mark, GABool(dict_.GetDoc(), true, GAStorage::Direct));
+    }
+    GetImp().SetBox(GOBox::Crop, rect);
+}
+
+void GOPage::RestoreCropBox() {
+    const UnnoticedEdit edit(dict_.GetDoc());
+    const GADict modes = GetViewModeDict();
+    const GNameKey mark("UsingAltCropBox");
+    if (modes.IsSet() && modes.Has(mark)) {
+        RestoreEntry(dict_, modes, "CropBox");
+        modes.Remove(mark);
+    }
+    RemoveEmptyViewModeDict();
+}
+
+// Only those of before the first time are the page's own.
+void GOPage::SaveOriginalContents() {
+    const GADict modes = GetOrCreateViewModeDict();
+    const GNameKey mark("UsingAltContents");
+    const bool isSaved = modes.Has(mark);
+    for (const GNameKey& key : {GNameKey("Contents"), GNameKey("Resources")}) {
+        if (!dict_.Has(key)) continue;
+        const GAObject own = dict_.Get(key);
+        dict_.Remove(key);
+        if (!isSaved) modes.Put(key, own);
+    }
+    modes.Put(mark, GABool(dict_.GetDoc(), true, GAStorage::Direct));
+}
+
+// Forms and fonts without resources of their own go on looking for names in the page's, so that these all stay then.
+void GOPage::WriteBack(GOContent& content) {
+    if (!content.IsComplete()) return;
+    const GADoc doc = dict_.GetDoc();
+    const UnnoticedEdit edit(doc);
+    const GOProcessingScope documentScope(document_);
+    const GOProcessingScope pageScope(*this);
+    const GProgressStep step(0);
+
+    GOResourceManager resources(GADict(doc, GAStorage::Direct));
+    resources.SetParent(GetResourceManager()->GetParent());
+    const GADict own = GetResourceManager()->EnsureResourcesDict();
+    resources.ReadResources(own);
+    resources.SetKeepExistingEntries(GOAreResourcesBorrowed(own));
+    GBuffer data;
+    {
+        GOContentGenerator generator(data, resources);
+        content.Accept(generator);
+    }
+    SaveOriginalContents();
+    if (!data.IsEmpty()) {
+        const GArray<GAFilter> filters{GAFlateFilterImp::Create(1, 1, 1, 8)};
+        dict_.Put(GNameKey("Contents"), GAStream(doc, GADict(doc, GAStorage::Direct), data, filters, false));
+    }
+    dict_.Put(GNameKey("Resources"), resources.EnsureResourcesDict());
+    resources.ClearChanged();
+}
+
+void GOPage::RestoreContents() {
+    const UnnoticedEdit edit(dict_.GetDoc());
+    const GADict modes = GetViewModeDict();
+    const GNameKey mark("UsingAltContents");
+    if (modes.IsSet() && modes.Has(mark)) {
+        RestoreEntry(dict_, modes, "Contents");
+        RestoreEntry(dict_, modes, "Resources");
+        modes.Remove(mark);
+    }
+    RemoveEmptyViewModeDict();
+}

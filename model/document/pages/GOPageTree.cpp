@@ -1,0 +1,250 @@
+#include "model/document/pages/GOPageTree.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <vector>
+
+#include "foundation/GGuards.h"
+#include "foundation/text/GNameKey.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/values/GALenientReading.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
+
+namespace {
+
+struct Keys {
+    GNameKey type{"Type"}, kids{"Kids"}, count{"Count"}, parent{"Parent"};
+};
+
+const Keys& GetKeys() {
+    static const Keys keys;
+    return keys;
+}
+
+}  // namespace
+
+GAArray GOGetPageTreeKids(const GADict& node) {
+    const GAObject kids = node.Get(GetKeys().kids);
+    return kids.GetType() == GAType::Array ? kids.ToArray() : GAArray();
+}
+
+bool GOIsPage(const GADict& dict) {
+    const GAObject type = dict.Get(GetKeys().type);
+    if (type.GetType() == GAType::Name) {
+        if (type.ToName().EqualsText("Page")) return true;
+        if (type.ToName().EqualsText("Pages")) return false;
+    }
+    return !GOGetPageTreeKids(dict).IsSet();
+}
+
+int32_t GOGetDeclaredPageCount(const GADict& node) {
+    return GAAsInt(node.Get(GetKeys().count), -1);
+}
+
+namespace {
+
+// Passes over whole nodes by their counts, which must then be right.
+GADict FindByCounts(GADict node, int32_t index) {
+    for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
+        if (GOIsPage(node)) return index == 0 ? node : GADict();
+        const GAArray kids = GOGetPageTreeKids(node);
+        node = GADict();
+        for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
+            const GADict kid = GAAsDict(kids.Get(i));
+            if (!kid.IsSet()) continue;
+            const int32_t pages = GOIsPage(kid) ? 1 : GOGetDeclaredPageCount(kid);
+            if (pages < 0) return {};
+            if (index < pages) {
+                node = kid;
+                break;
+            }
+            index -= pages;
+        }
+    }
+    return {};
+}
+
+GADict FindByLeaves(const GADict& root, int32_t index) {
+    struct Level {
+        GAArray kids;
+        int32_t next = 0;
+    };
+    if (GOIsPage(root)) return index == 0 ? root : GADict();
+    // Held, so that no other object can take the place of one that was seen.
+    std::unordered_set<GAObject, GAObjectIdentityHash> seen = {root};
+    std::vector<Level> levels = {{GOGetPageTreeKids(root)}};
+    while (!levels.empty()) {
+        Level& level = levels.back();
+        if (!level.kids.IsSet() || level.next >= level.kids.GetCount()) {
+            levels.pop_back();
+            continue;
+        }
+        const GADict kid = GAAsDict(level.kids.Get(level.next++));
+        if (!kid.IsSet()) continue;
+        if (GOIsPage(kid)) {
+            if (index-- == 0) return kid;
+        } else if (levels.size() < size_t(kMaxPageTreeDepth) && seen.insert(kid).second) {
+            levels.push_back({GOGetPageTreeKids(kid)});
+        }
+    }
+    return {};
+}
+
+}  // namespace
+
+// The first page is found as fast without counts, and most documents are only asked for that one.
+GADict GOFindPageInTree(const GADict& root, int32_t index) {
+    if (index < 0) return {};
+    const GADict page = index == 0 ? GADict() : FindByCounts(root, index);
+    return page.IsSet() ? page : FindByLeaves(root, index);
+}
+
+GADict GOGetPageTreeParent(const GADict& node) {
+    return GAAsDict(node.Get(GetKeys().parent));
+}
+
+GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType type) {
+    GADict node = page;
+    for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
+        if (const GAObject value = node.Get(key); value.GetType() == type) return value;
+        node = GOGetPageTreeParent(node);
+    }
+    return GANull();
+}
+
+int32_t GOCountPagesBefore(const GADict& page) {
+    int64_t before = 0;
+    GADict node = page;
+    for (int32_t depth = 0; depth < kMaxPageTreeDepth; ++depth) {
+        const GADict parent = GOGetPageTreeParent(node);
+        if (!parent.IsSet()) break;
+        const GAArray kids = GOGetPageTreeKids(parent);
+        for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
+            const GADict kid = GAAsDict(kids.Get(i));
+            if (kid == node) break;
+            if (kid.IsSet()) before += GOIsPage(kid) ? 1 : std::max(GOGetDeclaredPageCount(kid), 0);
+        }
+        node = parent;
+    }
+    return GToInt32(before);
+}
+
+namespace {
+
+class PageTreePreparation {
+  public:
+    explicit PageTreePreparation(const GADict& root) : seen_{root} {}
+
+    // Answers how many pages there are below the node.
+    int32_t Prepare(const GADict& node);
+
+  private:
+    // Not set for what is no kid, or is one already.
+    GADict GetKid(const GAArray& kids, int32_t index);
+
+    // Held, so that no other object can take the place of one that was seen.
+    std::unordered_set<GAObject, GAObjectIdentityHash> seen_;
+    int32_t depth_ = 0;
+};
+
+void PutNumber(const GADict& dict, const GNameKey& key, int32_t value) {
+    const GAObject old = dict.Get(key);
+    if (old.GetType() == GAType::Number && old.ToNumber().GetReal() == value) return;
+    dict.Put(key, GANumber(dict.GetDoc(), value, GAStorage::Direct));
+}
+
+// Indirect values are shared among the kids, and direct ones copied.
+void PassOnAttributes(const GADict& node, const GADict& kid) {
+    static const std::pair<GNameKey, GAType> attributes[] = {{GNameKey("Resources"), GAType::Dict},
+                                                             {GNameKey("MediaBox"), GAType::Array},
+                                                             {GNameKey("CropBox"), GAType::Array},
+                                                             {GNameKey("Rotate"), GAType::Number}};
+    for (const auto& [key, type] : attributes) {
+        GAObject value = node.Get(key);
+        if (value.GetType() != type || kid.Get(key).GetType() == type) continue;
+        value.CopyToDoc(value.GetDoc(), false);
+        kid.Put(key, value);
+    }
+}
+
+void RemoveAttributes(const GADict& node) {
+    for (const char* key : {"Resources", "MediaBox", "CropBox", "Rotate"}) {
+        if (node.Has(GNameKey(key))) node.Remove(GNameKey(key));
+    }
+}
+
+GADict PageTreePreparation::GetKid(const GAArray& kids, int32_t index) {
+    const GADict kid = GAAsDict(kids.Get(index));
+    if (!kid.IsSet() || seen_.insert(kid).second) return kid;
+    if (!GOIsPage(kid)) return {};
+    // Two pages with one dictionary: each needs its own to be moved.
+    GAObject copy = kid;
+    GAShallowCloneStrategy sharing;
+    copy.Clone(sharing, kid.GetDoc());
+    kids.Put(index, copy);
+    seen_.insert(copy);
+    return copy.ToDict();
+}
+
+int32_t PageTreePreparation::Prepare(const GADict& node) {
+    GDepthGuard guard(depth_, kMaxPageTreeDepth);
+    const GADoc doc = node.GetDoc();
+    GAArray kids = GOGetPageTreeKids(node);
+    if (!kids.IsSet()) {
+        kids = GAArray(doc, GAStorage::Direct);
+        node.Put(GetKeys().kids, kids);
+    }
+    int64_t pages = 0;
+    for (int32_t i = 0; i < kids.GetCount();) {
+        const GADict kid = GetKid(kids, i);
+        // No walk over the tree would reach what is left out here.
+        if (!kid.IsSet() || (!GOIsPage(kid) && depth_ == kMaxPageTreeDepth)) {
+            kids.Remove(i);
+            continue;
+        }
+        PassOnAttributes(node, kid);
+        if (kid.Get(GetKeys().parent) != node) kid.Put(GetKeys().parent, node);
+        pages += GOIsPage(kid) ? 1 : Prepare(kid);
+        ++i;
+    }
+    RemoveAttributes(node);
+    if (node.Get(GetKeys().type).GetType() != GAType::Name) {
+        node.Put(GetKeys().type, GAName(doc, GNameKey("Pages"), GAStorage::Direct));
+    }
+    PutNumber(node, GetKeys().count, GToInt32(pages));
+    return GToInt32(pages);
+}
+
+}  // namespace
+
+void GOPreparePageTree(const GADict& root) {
+    if (GOIsPage(root)) throw GAExWrongObjectType();
+    if (root.Has(GetKeys().parent)) root.Remove(GetKeys().parent);
+    PageTreePreparation(root).Prepare(root);
+}
+
+GAObject GOFindInNameTree(const GAObject& root, const GBuffer& name) {
+    const GNameKey namesKey("Names"), limitsKey("Limits");
+    GADict node = GAAsDict(root);
+    for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
+        if (const GAObject names = node.Get(namesKey); names.GetType() == GAType::Array) {
+            const GAArray pairs = names.ToArray();
+            for (int32_t i = 0; i + 1 < pairs.GetCount(); i += 2) {
+                const GAObject key = pairs.Get(i);
+                if (key.GetType() == GAType::String && key.ToString().PeekBytes() == name) return pairs.Get(i + 1);
+            }
+            return GANull();
+        }
+        const GAArray kids = GOGetPageTreeKids(node);
+        node = GADict();
+        for (int32_t i = 0; kids.IsSet() && i < kids.GetCount() && !node.IsSet(); ++i) {
+            const GADict kid = GAAsDict(kids.Get(i));
+            const GAObject limits = kid.IsSet() ? kid.Get(limitsKey) : GANull();
+            if (limits.GetType() != GAType::Array) continue;
+            const GAObject last = limits.ToArray().Get(1);
+            if (last.GetType() == GAType::String && name <= last.ToString().PeekBytes()) node = kid;
+        }
+    }
+    return GANull();
+}

@@ -1,0 +1,28 @@
+#include "model/document/resources/GOPropertiesResource.h"
+
+#include "model/document/GOCloneStrategy.h"
+#include "model/document/GOObjectFactory.h"
+#include "visitors/GOVisitGuard.h"
+
+GOPropertiesResource::GOPropertiesResource(const GOPropertiesResource& source, GOCloneStrategy& strategy)
+    : GOResource(source), dict_(source.dict_) {
+    strategy.ClonePDFObject(dict_);
+}
+
+std::unique_ptr<GOObject> GOPropertiesResource::Clone(GOCloneStrategy& strategy) const {
+    auto copy = std::make_unique<GOPropertiesResource>(*this, strategy);
+    GOObjectFactory::Get()->RegisterResource(*copy);
+    return copy;
+}
+
+void GOPropertiesResource::Accept(GOVisitor& visitor) {
+    GOGuardVisit(visitor, [&] { visitor.VisitProperties(*this); });
+}
+
+void GOPropertiesResource::SetPDFObject(const GAObject& object) {
+    dict_ = object.ToDict();
+}
+
+GOResource* GOPropertiesResource::CreateFromPDFObject(const GAObject& object) const {
+    return GOObjectFactory::Get()->GetPropertiesResource(object.ToDict());
+}

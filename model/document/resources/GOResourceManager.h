@@ -1,0 +1,146 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "foundation/memory/GBuffer.h"
+#include "foundation/memory/GRefCount.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GADict.h"
+
+class GOColorSpaceResource;
+class GOExtGStateResource;
+class GOFontResource;
+class GOPropertiesResource;
+class GOResource;
+class GOShadingResource;
+class GOXObject;
+class GOXObjectResource;
+
+// Finds and names the resources of one content. A name that is missing here is looked up in the parent: a page's
+// manager owns those of the page tree nodes above it, and a form's borrows that of its page.
+//
+// What is found is lent by the object factory: who keeps it counts it.
+class GOResourceManager {
+  public:
+    // Without a resources dictionary until one is needed.
+    explicit GOResourceManager(const GADoc& doc);
+    explicit GOResourceManager(const GADict& resources);
+    virtual ~GOResourceManager();
+    GOResourceManager(const GOResourceManager&) = delete;
+    GOResourceManager& operator=(const GOResourceManager&) = delete;
+
+    void SetParent(GOResourceManager* parent);
+    void SetOwnedParent(std::unique_ptr<GOResourceManager> parent);
+    GOResourceManager* GetParent() const { return parent_; }
+
+    // These throw the category's GOSimpleException when the name is missing.
+    GOExtGStateResource* GetExtGState(const GBuffer& name);
+    GOXObjectResource* GetXObject(const GBuffer& name);
+    GOFontResource* GetFont(const GBuffer& name);
+    GOPropertiesResource* GetProperties(const GBuffer& name);
+    GOShadingResource* GetShading(const GBuffer& name);
+    GOColorSpaceResource* GetPatternResource(const GBuffer& name);
+
+    // Null for a Pattern colour space, which GetPatternBaseSpace then lends, and for a missing name that isn't
+    // required.
+    GOColorSpaceResource* GetColorSpace(const GBuffer& name, bool required, bool searchParents);
+    // What cs and CS mean by the name: also the device spaces.
+    GOColorSpaceResource* ResolveColorSpace(const GBuffer& name);
+    // Of the last space that was asked for; null when that was no pattern space, or one without a base.
+    GOColorSpaceResource* GetPatternBaseSpace() const;
+    // What scn and SCN mean by the name: an uncoloured pattern is joined with the space of its colours.
+    GOColorSpaceResource* GetPattern(const GBuffer& name, GOColorSpaceResource* patternSpace);
+
+    // The element that Do paints.
+    std::unique_ptr<GOXObject> CreateXObjectElement(const GBuffer& name);
+
+    // Of this dictionary alone; null when absent or unusable.
+    GOColorSpaceResource* GetDefaultGray();
+    GOColorSpaceResource* GetDefaultRGB();
+    GOColorSpaceResource* GetDefaultCMYK();
+    // Null removes the entry.
+    void SetDefaultGray(GOColorSpaceResource* space);
+    void SetDefaultRGB(GOColorSpaceResource* space);
+    void SetDefaultCMYK(GOColorSpaceResource* space);
+
+    // The name of the resource in this dictionary, as content writes it but for the slash. One that isn't there yet is
+    // added; a graphics state equal to one that is there goes by the name of that.
+    GBuffer GetResourceName(GOResource& resource);
+    // A new graphics state without entries, for the caller to fill and then to name.
+    GOExtGStateResource* CreateExtGState();
+
+    // Between these two a content is written. Then the dictionary keeps only what the content named, what contents
+    // without resources of their own found here, and the default colour spaces. The dictionary and its categories are
+    // replaced, since other contents may share the old ones.
+    void BeginGeneration();
+    // Failures of the object layer end it: then the dictionary holds more than it needs.
+    void WriteResources();
+    // For a dictionary that several contents share: writing one of them only adds.
+    void SetKeepExistingEntries(bool keep) { keepExistingEntries_ = keep; }
+
+    GADoc GetDocument() const { return doc_; }
+    const GADict& GetResourcesDict() const { return resources_; }
+    void SetResourcesDict(const GADict& resources);
+    const GADict& EnsureResourcesDict();
+    // Takes over the names of another dictionary in place of those of the same categories here.
+    void ReadResources(const GADict& resources);
+    // Whether the dictionary is a new one that the owner has yet to store.
+    bool IsChanged() const { return changed_; }
+    void ClearChanged() { changed_ = false; }
+
+  private:
+    struct Category;
+    enum CategoryIndex { kExtGState, kColorSpace, kXObject, kFont, kProperties, kShading, kPattern, kCategoryCount };
+
+    struct NameHash {
+        size_t operator()(const GBuffer& name) const { return size_t(uint32_t(name.Hash())); }
+    };
+    struct JoinedPattern {
+        GAObject pattern, space, array;
+    };
+
+    static const Category& GetCategory(CategoryIndex index);
+
+    // The null object when this dictionary has no such entry.
+    GAObject GetEntry(CategoryIndex index, const GBuffer& name) const;
+    GAObject Find(CategoryIndex index, const GBuffer& name);
+    void NoteChildUse(const GOResourceManager& child, const GBuffer& name);
+    void MakeResourcesDictDirect();
+    void PurgeCaches();
+    void ForgetName(const GAObject& object, const GBuffer& name);
+    void DropUnusedEntries();
+    bool IsUsed(CategoryIndex index, const GBuffer& name) const;
+    void CompleteProcedureSet();
+    const GBuffer& GetOrAddName(GOResource& resource);
+    const GBuffer& AddResource(GOResource& resource, CategoryIndex index);
+    GADict EnsureCategoryDict(CategoryIndex index);
+    // Not set when there is none.
+    GAObject FindEquivalentExtGState(const GAObject& state) const;
+    GOColorSpaceResource* GetDefaultSpace(const char* name, int32_t componentCount);
+    void SetDefaultSpace(const char* name, GOColorSpaceResource* space);
+    void SetParentPointer(GOResourceManager* parent);
+
+    std::array<std::unordered_map<GBuffer, GAObject, NameHash>, kCategoryCount> cache_;
+    // Of what was looked up or added here.
+    std::unordered_map<GAObject, GBuffer, GAObjectIdentityHash> objectNames_;
+    std::array<int32_t, kCategoryCount> nameCounters_{};
+    using Names = std::unordered_set<GBuffer, NameHash>;
+    Names usedNames_;  // since the last generation began
+    // By those who looked here; what is left of managers that are gone stands under null.
+    std::unordered_map<const GOResourceManager*, Names> childUses_;
+    GADict resources_;
+    GADoc doc_;
+    bool changed_ = false;
+    bool keepExistingEntries_ = false;
+    GOResourceManager* parent_ = nullptr;
+    std::unique_ptr<GOResourceManager> ownedParent_;
+    std::unordered_set<GOResourceManager*> children_;
+    GSharedObject<GOColorSpaceResource> patternSpace_;
+    std::map<std::pair<const GAObjectImp*, const GAObjectImp*>, JoinedPattern> joinedPatterns_;
+};

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "foundation/geometry/GMatrix.h"
+#include "foundation/text/GString.h"
+#include "model/document/GOCloneStrategy.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/errors/GOException.h"
+#include "model/resources/fonts/GOFontLoader.h"
+#include "model/resources/fonts/GOFontNames.h"
+#include "model/resources/fonts/GOFontResource.h"
+#include "model/resources/fonts/GOFontResourceContext.h"
+#include "visitors/GOVisitGuard.h"
+
+enum GOFontError : int32_t { kGONoFont = 1114001, kGONoEncoding = 1114002 };
+
+// What the kinds of fonts have in common that stand in a PDF: the dictionary, and the font that is loaded when somebody
+// asks for it.
+template <class Base>
+class GOFontResourceBase : public Base {
+  public:
+    explicit GOFontResourceBase(const GADict& dict) : dict_(dict) {}
+    GOFontResourceBase(const GOFontResourceBase& other, GOCloneStrategy& strategy) : Base(other), dict_(other.dict_) {
+        strategy.ClonePDFObject(dict_);
+    }
+
+    void Accept(GOVisitor& visitor) override {
+        GOGuardVisit(visitor, [&] { visitor.VisitFontResource(*this); });
+    }
+    const GAObject& GetPDFObject() const override { return dict_; }
+    void SetPDFObject(const GAObject& object) override {
+        dict_ = object.ToDict();
+        this->ResetFont();
+    }
+    GOResource* CreateFromPDFObject(const GAObject& object) const override {
+        return GOObjectFactory::Get()->GetFontResource(object.ToDict());
+    }
+
+    bool HasFont() override { return !Load().font.IsEmpty(); }
+    GFFont& GetFont() override {
+        if (!HasFont()) {
+            const GOPushFontResourceContext context(*this);
+            throw GOSimpleException(kGONoFont);
+        }
+        return loaded_->font;
+    }
+    void ResetFont() override { loaded_.reset(); }
+    void GetName(GString& name, bool withoutSubsetTag) override {
+        name = GODecodeFontName(GOGetFontName(GetDict(), withoutSubsetTag));
+    }
+    void GetFontMatrix(GMatrix& matrix) override { matrix = {0.001, 0, 0, 0.001, 0, 0}; }
+
+  protected:
+    // Finds the font and prepares it for drawing.
+    virtual GOLoadedFont LoadFont() = 0;
+
+    GADict GetDict() const { return dict_.ToDict(); }
+    const GOLoadedFont& Load() {
+        if (!loaded_) {
+            loaded_.emplace();  // a font that fails isn't tried again
+            *loaded_ = LoadFont();
+            GOObjectFactory::Get()->TouchFontResource(*this);
+        }
+        return *loaded_;
+    }
+
+  private:
+    GAObject dict_;
+    std::optional<GOLoadedFont> loaded_;
+};

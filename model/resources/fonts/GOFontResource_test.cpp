@@ -1,0 +1,192 @@
+#include <gtest/gtest.h>
+
+#include "fonts/access/GFTestFonts.h"
+#include "fonts/access/finding/GFFileManager.h"
+#include "model/content/text/GOText.h"
+#include "model/content/text/GOTextIterator.h"
+#include "model/document/GTestDocument.h"
+#include "model/document/resources/GOResourceManager.h"
+#include "model/resources/fonts/GOFontManager.h"
+#include "model/resources/fonts/GOType0FontResource.h"
+#include "model/resources/fonts/GOType3FontResource.h"
+
+namespace {
+
+// A font file of three squares, of 100, 200 and 300 units, at the codes 65 to 67.
+std::string MakeFontFile(int number, int32_t encoding) {
+    GFTestFont font;
+    font.charmaps = {{3, encoding, GFTestFont::MapFrom(encoding == 0 ? 0xF041 : 'A', {1, 2, 3})}};
+    std::string hex;
+    for (unsigned char byte : font.Build()) {
+        for (int digit : {byte >> 4, byte & 15}) hex += "0123456789ABCDEF"[digit];
+    }
+    return std::to_string(number) + " 0 obj << /Filter /ASCIIHexDecode /Length @ >> stream\n" + hex +
+           ">\nendstream endobj\n";
+}
+
+GOFontResource& GetFont(GTestDocument& document, const char* name = "F") {
+    return *document->GetPage(0)->GetResourceManager()->GetFont(name);
+}
+
+// The side of the square that a code shows; -1 for no glyph.
+double SideOf(GOFontResource& font, const GCharCode& code) {
+    GFGlyph glyph;
+    return font.FillGlyph(code, glyph) ? glyph.GetBBox().x1 : -1;
+}
+double SideOf(GOFontResource& font, char code) {
+    return SideOf(font, GCharCode(static_cast<uint8_t>(code)));
+}
+
+TEST(GOFontResourceTest, DrawsWithEmbeddedFonts) {
+    const std::string descriptor = "/FontDescriptor << /Flags 4 /FontFile2 20 0 R /Ascent 800 /Descent -200 >> ";
+    GTestDocument document(
+        GMakePageText("", "/Font << /F 10 0 R /G 11 0 R >>",
+                      "10 0 obj << /Subtype /TrueType /BaseFont /X /FirstChar 65 /Widths [500 (x)] " + descriptor +
+                          ">> endobj\n" + "11 0 obj << /Subtype /Type1 /Encoding << /Differences [1 /A 300 /B] >> " +
+                          descriptor + ">> endobj\n" + MakeFontFile(20, 1)));
+    GOFontResource& font = GetFont(document);
+    EXPECT_EQ(SideOf(font, 'B'), 200);
+    EXPECT_EQ(SideOf(font, 'x'), 0);
+    EXPECT_EQ(SideOf(GetFont(document, "G"), 1), 100);
+
+    double width = 0;
+    GRect box;
+    auto& simple = static_cast<GOSimpleFontResource&>(font);
+    simple.GetCodeMetrics('A', width, box);
+    EXPECT_EQ(width, 500);
+    EXPECT_EQ(box, (GRect{0, -200, 500, 800}));
+    simple.GetCodeMetrics('B', width, box);
+    EXPECT_EQ(width, 0);
+    static_cast<GOSimpleFontResource&>(GetFont(document, "G")).GetCodeMetrics(1, width, box);
+    EXPECT_EQ(width, 110);  // the font's own
+}
+
+TEST(GOFontResourceTest, DrawsWithCompositeFonts) {
+    GTestDocument document(
+        GMakePageText("", "/Font << /F 10 0 R >>",
+                      "10 0 obj << /Subtype /Type0 /Encoding /Identity-V /DescendantFonts [11 0 R] >> endobj\n"
+                      "11 0 obj << /Subtype /CIDFontType2 /CIDToGIDMap 12 0 R /FontDescriptor << /FontFile2 20 0 R >>\n"
+                      "    /DW 700 /W [5 [510 520] 1 2 300] /DW2 [800 -900] /W2 [2 2 -950 250 700] >> endobj\n"
+                      "12 0 obj << /Filter /ASCIIHexDecode /Length @ >> stream\n0000 0003 0002>\nendstream endobj\n" +
+                          MakeFontFile(20, 1)));
+    auto& font = static_cast<GOType0FontResource&>(GetFont(document));
+    EXPECT_EQ(font.GetWritingMode(), 1);
+    EXPECT_EQ(SideOf(font, GCharCode(1, 2)), 300);
+    EXPECT_EQ(SideOf(font, GCharCode(2, 2)), 200);
+
+    struct {
+        int32_t cid;
+        double width, displacement, x, y;
+    } cases[] = {
+        {0, 700, -900, 350, 800}, {2, 300, -950, 250, 700}, {6, 520, -900, 260, 800}, {7, 700, -900, 350, 800}};
+    for (const auto& test : cases) {
+        double width = 0, x = 0, y = 0;
+        GRect box;
+        font.GetCIDMetrics(test.cid, width, box);
+        font.GetPositionVector(test.cid, x, y);
+        EXPECT_EQ(width, test.width) << test.cid;
+        EXPECT_EQ(font.GetVerticalDisplacement(test.cid), test.displacement) << test.cid;
+        EXPECT_EQ(x, test.x) << test.cid;
+        EXPECT_EQ(y, test.y) << test.cid;
+    }
+
+    // A stray byte is a place without a character.
+    GCharCode code;
+    int32_t cid = 1;
+    EXPECT_FALSE(font.ReadCode(GBuffer("\0\2\0", 3), 2, code, cid));
+    EXPECT_EQ(code.GetLength(), 1);
+    EXPECT_EQ(cid, 0);
+}
+
+TEST(GOFontResourceTest, DrawsGlyphsThatArePageContent) {
+    const auto glyph = [](int number, const std::string& content) {
+        return std::to_string(number) + " 0 obj << /Length @ >> stream\n" + content + "\nendstream endobj\n";
+    };
+    GTestDocument document(GMakePageText(
+        "", "/Font << /F 10 0 R >>",
+        "10 0 obj << /Subtype /Type3 /FontMatrix [0.01 0 0 0.01 0 0] /FontBBox [0 0 0 0] /FirstChar 1 /Widths [50 60]\n"
+        "    /Encoding << /Differences [1 /a /b /c /d] >> /CharProcs << /a 11 0 R /b 12 0 R /c 13 0 R >>\n"
+        "    /Resources << /Font << /F 10 0 R >> >> >> endobj\n" +
+            glyph(11, "50 0 10 20 5 6 d1 0 0 1 1 re f") + glyph(12, "60 0 d0 1 0 0 rg 2 3 4 5 re f") +
+            glyph(13, "BT /F 1 Tf (\003) Tj ET")));
+    auto& font = static_cast<GOType3FontResource&>(GetFont(document));
+    GMatrix matrix;
+    font.GetFontMatrix(matrix);
+    EXPECT_EQ(matrix.a, 0.01);
+    GRect box;
+    ASSERT_TRUE(font.GetGlyphContent(1) && font.GetGlyphContent(2));
+    EXPECT_FALSE(font.GetGlyphContent(1)->IsColored());
+    font.GetGlyphBox(1, box);
+    EXPECT_EQ(box, (GRect{5, 6, 10, 20}));
+    EXPECT_TRUE(font.GetGlyphContent(2)->IsColored());
+    font.GetGlyphBox(2, box);
+    EXPECT_EQ(box, (GRect{2, 3, 6, 8}));
+    EXPECT_EQ(font.GetGlyphContent(4), nullptr);
+    EXPECT_EQ(font.GetGlyphContent('x'), nullptr);
+
+    GOType3GlyphContent& insideItself = *font.GetGlyphContent(3);
+    font.GetGlyphBox(3, box);
+    const GOType3GlyphUse painting(insideItself);
+    EXPECT_EQ(font.GetGlyphContent(3), nullptr);
+}
+
+// Letters, Greek and dingbats: each font has the glyph of its own encoding, not just any.
+TEST(GOFontResourceTest, FindsTheStandardFonts) {
+    const std::pair<const char*, double> advances[] = {
+        {"Helvetica", 556},   {"Helvetica-Bold", 556}, {"Helvetica-Oblique", 556}, {"Helvetica-BoldOblique", 556},
+        {"Times-Roman", 444}, {"Times-Bold", 500},     {"Times-Italic", 500},      {"Times-BoldItalic", 500},
+        {"Courier", 600},     {"Courier-Bold", 600},   {"Courier-Oblique", 600},   {"Courier-BoldOblique", 600},
+        {"Symbol", 631},      {"ZapfDingbats", 789},   {"ABCDEF+Arial,Bold", 556}, {"NobodyKnowsThisSerif", 444},
+    };
+    std::string names, fonts;
+    for (size_t i = 0; i < std::size(advances); ++i) {
+        const std::string number = std::to_string(10 + i);
+        names += "/F" + number + " " + number + " 0 R ";
+        fonts += number + " 0 obj << /Subtype /Type1 /BaseFont /" + advances[i].first +
+                 (i == 15 ? " /FontDescriptor << /Flags 34 >>" : "") + " >> endobj\n";
+    }
+    GTestDocument document(GMakePageText("", "/Font << " + names + ">>", fonts));
+    auto files = std::make_unique<GFFileManager>();
+    files->AddFolder(GPathName("/usr/share/fonts/type1/urw-base35"));
+    GOFontManager::Get()->PushFileManager(std::move(files), false);
+    for (size_t i = 0; i < std::size(advances); ++i) {
+        GFGlyph glyph;
+        GOFontResource& font = GetFont(document, ("F" + std::to_string(10 + i)).c_str());
+        ASSERT_TRUE(font.FillGlyph(GCharCode(uint8_t{'a'}), glyph)) << advances[i].first;
+        EXPECT_EQ(glyph.GetAdvanceWidth(), advances[i].second) << advances[i].first;
+        EXPECT_GT(glyph.GetBBox().x1, 0) << advances[i].first;
+    }
+}
+
+// The letters of "Narrow" are half as wide as those of the font that stands in for it.
+TEST(GOFontResourceTest, FitsOtherFontsToTheText) {
+    GTestDocument document(
+        GMakePageText("", "/Font << /F 10 0 R /G 11 0 R /H 12 0 R >>",
+                      "10 0 obj << /Subtype /TrueType /BaseFont /Helvetica /FirstChar 97 /Widths [700] >> endobj\n"
+                      "11 0 obj << /Subtype /TrueType /BaseFont /Narrow /FirstChar 97 /Widths [278] >> endobj\n"
+                      "12 0 obj << /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [13 0 R] >> endobj\n"
+                      "13 0 obj << /Subtype /CIDFontType2 /BaseFont /Narrow /W [68 [278]] >> endobj\n"));
+    auto files = std::make_unique<GFFileManager>();
+    files->AddFolder(GPathName("/usr/share/fonts/type1/urw-base35"));
+    GOFontManager::Get()->PushFileManager(std::move(files), false);
+    const double side = SideOf(GetFont(document), 'a');
+    EXPECT_GT(side, 400);
+    EXPECT_DOUBLE_EQ(SideOf(GetFont(document, "G"), 'a'), side / 2);
+    EXPECT_DOUBLE_EQ(SideOf(GetFont(document, "H"), GCharCode(68, 2)), side / 2);
+}
+
+TEST(GOFontResourceTest, FindsAnEastAsianFont) {
+    GTestDocument document(
+        GMakePageText("", "/Font << /F 10 0 R >>",
+                      "10 0 obj << /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [11 0 R] >> endobj\n"
+                      "11 0 obj << /Subtype /CIDFontType0 /BaseFont /Ryumin-Light\n"
+                      "    /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 2 >> >> endobj\n"));
+    auto files = std::make_unique<GFFileManager>();
+    files->AddFolder(GPathName("/usr/share/fonts/truetype/wqy"));
+    files->AddFolder(GPathName("/usr/share/poppler/cMap/Adobe-Japan1"));
+    GOFontManager::Get()->PushFileManager(std::move(files), false);
+    constexpr int kKanji = 1200;
+    EXPECT_GT(SideOf(GetFont(document), GCharCode(kKanji, 2)), 500);
+}
+
+}  // namespace

@@ -1,0 +1,96 @@
+#include "model/resources/fonts/GOSimpleFontResourceImp.h"
+
+#include "model/resources/fonts/GOFontEncoding.h"
+
+namespace {
+
+template <class Font>
+std::unique_ptr<GOObject> CloneFont(const Font& font, GOCloneStrategy& strategy) {
+    auto copy = std::make_unique<Font>(font, strategy);
+    GOObjectFactory::Get()->RegisterResource(*copy);
+    return copy;
+}
+
+}  // namespace
+
+std::unique_ptr<GOObject> GOType1FontResource::Clone(GOCloneStrategy& strategy) const {
+    return CloneFont(*this, strategy);
+}
+std::unique_ptr<GOObject> GOTrueTypeFontResource::Clone(GOCloneStrategy& strategy) const {
+    return CloneFont(*this, strategy);
+}
+std::unique_ptr<GOObject> GOMMFontResource::Clone(GOCloneStrategy& strategy) const {
+    return CloneFont(*this, strategy);
+}
+
+GOLoadedFont GOSimpleFontResourceImp::LoadFont() {
+    GOLoadedFont loaded = GOLoadFont(GetDict(), kind_);
+    encoding_ = new GFEncodingSimple;
+    GOBuildEncoding(GetDict(), kind_ == GOFontKind::TrueType, loaded, *encoding_);
+    return loaded;
+}
+
+void GOSimpleFontResourceImp::ResetFont() {
+    GOFontResourceBase::ResetFont();
+    encoding_.Reset();
+    metrics_.reset();
+    knowsUnicode_ = false;
+}
+
+GFEncoding* GOSimpleFontResourceImp::GetEncoding() {
+    Load();
+    if (!encoding_) {
+        const GOPushFontResourceContext context(*this);
+        throw GOSimpleException(kGONoEncoding);
+    }
+    if (!knowsUnicode_) encoding_->SetToUnicode(GOLoadToUnicode(GetDict()));
+    knowsUnicode_ = true;
+    return encoding_.Get();
+}
+
+const GOSimpleFontResourceImp::Metrics& GOSimpleFontResourceImp::GetMetrics() {
+    if (!metrics_) {
+        const GOFontDescriptor descriptor(GetDict());
+        metrics_.emplace(Metrics{descriptor, GOCodeWidths(GetDict(), descriptor.missingWidth)});
+    }
+    return *metrics_;
+}
+
+// Where the PDF has no widths, as with the standard fonts, those of the font count.
+void GOSimpleFontResourceImp::GetCodeMetrics(uint8_t code, double& width, GRect& box) {
+    const Metrics& metrics = GetMetrics();
+    width = metrics.widths.Get(code);
+    if (GFGlyph glyph; !metrics.widths.AreKnown() && FillGlyph(GCharCode(code), glyph)) width = glyph.GetAdvanceWidth();
+    box = GetMetrics().descriptor.GetGlyphBox(width);
+}
+
+double GOSimpleFontResourceImp::GetMHeight() {
+    GFGlyph glyph;
+    if (HasFont() && encoding_->GetGlyphByName("M", glyph)) return glyph.GetBBox().y1;
+    return GetMetrics().descriptor.capHeight;
+}
+
+int32_t GOSimpleFontResourceImp::GetGlyphID(const GCharCode& code) {
+    int32_t gid = -1;
+    return HasFont() && encoding_->GetGID(code, gid) ? gid : -1;
+}
+
+bool GOSimpleFontResourceImp::FillGlyph(const GCharCode& code, GFGlyph& glyph) {
+    if (!HasFont()) return false;
+    const GFGlyphAccessUnlock unlock(GetFont());
+    const uint8_t byte = static_cast<uint8_t>(code.GetValue());
+    if (!encoding_->GetCachedGlyph(byte, glyph)) return false;
+    if (Load().isStandIn && GetMetrics().widths.AreKnown()) glyph = GOFitGlyph(glyph, GetMetrics().widths.Get(byte));
+    return true;
+}
+
+int32_t GOSimpleFontResourceImp::GetGlyphStatus(const GCharCode& code) {
+    return HasFont() ? encoding_->CheckGlyph(code) : 1;
+}
+
+bool GOSimpleFontResourceImp::LacksGlyphs(const GBuffer& codes) {
+    for (int32_t i = 0; i < codes.GetLength(); ++i) {
+        if (GetGlyphStatus(GCharCode(codes[i])) != 0) return true;
+    }
+    return false;
+}

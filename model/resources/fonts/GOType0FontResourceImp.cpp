@@ -1,0 +1,169 @@
+#include "model/resources/fonts/GOType0FontResourceImp.h"
+
+#include "fonts/access/programs/GFFontCFF.h"
+#include "foundation/GGuards.h"
+#include "foundation/streams/GInStream.h"
+#include "model/resources/fonts/GOFontEncoding.h"
+#include "model/resources/fonts/GOFontManager.h"
+#include "pdf/objects/values/GAArray.h"
+#include "pdf/objects/values/GALenientReading.h"
+#include "pdf/objects/values/GAName.h"
+#include "pdf/objects/values/GAStream.h"
+#include "pdf/objects/values/GAString.h"
+
+namespace {
+
+std::string GetText(const GADict& dict, const char* key) {
+    const GAObject value = dict.Get(GNameKey(key));
+    return value.GetType() == GAType::String ? std::string(value.ToString().GetBytes().GetView()) : std::string();
+}
+
+// Codes of two bytes that are the glyphs' numbers are by far the most common, and what a font without a CMap means.
+GFCMapCID LoadCMap(const GADict& font) {
+    GFCMapCID cmap;
+    const GAObject encoding = font.Get(GNameKey("Encoding"));
+    if (encoding.IsNull()) {
+        GFCMapCID::FindBuiltIn("Identity-H", cmap);
+        return cmap;
+    }
+    try {
+        GOObjectFactory::Get()->LoadEmbeddedCMap(encoding, cmap);
+    } catch (const GException&) {
+        if (GWorkBudget::IsSpent()) throw;
+        cmap = GFCMapCID();
+    }
+    return cmap;
+}
+
+}  // namespace
+
+std::unique_ptr<GOObject> GOType0FontResourceImp::Clone(GOCloneStrategy& strategy) const {
+    auto copy = std::make_unique<GOType0FontResourceImp>(*this, strategy);
+    GOObjectFactory::Get()->RegisterResource(*copy);
+    return copy;
+}
+
+// The dictionary itself stands in for a missing one: it has a name at least.
+GADict GOType0FontResourceImp::GetDescendant() const {
+    const GAObject fonts = GetDict().Get(GNameKey("DescendantFonts"));
+    const GAObject font = fonts.GetType() == GAType::Array ? fonts.ToArray().Get(0) : fonts;
+    return font.GetType() == GAType::Dict ? font.ToDict() : GetDict();
+}
+
+GFEncodingComposite& GOType0FontResourceImp::GetComposite() {
+    if (!encoding_) {
+        encoding_ = new GFEncodingComposite;
+        if (const GFCMapCID cmap = LoadCMap(GetDict()); !cmap.IsEmpty()) encoding_->SetCMap(cmap);
+    }
+    return *encoding_;
+}
+
+GOLoadedFont GOType0FontResourceImp::LoadFont() {
+    const GOLoadedFont loaded = GOLoadFont(GetDescendant(), kind_);
+    if (loaded.font.IsEmpty()) return loaded;
+    GFEncodingComposite& encoding = GetComposite();
+    const bool isCIDFont = GFFontCFF::IsCompatible(loaded.font) && GFFontCFF(loaded.font).IsCIDFont();
+    encoding.SetFont(loaded.font);
+    encoding.SetGlyphsFromText(!loaded.isEmbedded && !isCIDFont);
+    if (!loaded.isEmbedded && isCIDFont) return loaded;
+    const auto [registry, ordering, supplement] = ReadCollection();
+    if (loaded.isEmbedded) {
+        SetGlyphMap(loaded);
+        encoding.SetCIDSystemInfo(registry, ordering, supplement);
+    } else {
+        encoding.CreateForDrawing(GOFontManager::Get()->GetParsedStreamManager(), registry, ordering, supplement);
+        encoding.SetToUnicode(GOLoadToUnicode(GetDict()));
+    }
+    return loaded;
+}
+
+// Of embedded fonts, those by the glyphs' numbers need a map, and have one even if the PDF doesn't say so.
+void GOType0FontResourceImp::SetGlyphMap(const GOLoadedFont& loaded) {
+    const bool isTrueType = GFKinds::Get().fontTrueType == loaded.font.GetKind();
+    if (!isTrueType && kind_ != GOFontKind::Type0TrueType) return;
+    auto map = std::make_unique<GFCIDToGIDMap>();
+    const GAObject entry = GetDescendant().Get(GNameKey("CIDToGIDMap"));
+    if (entry.GetType() == GAType::Stream) map->Load(*entry.ToStream().GetStream(true));
+    encoding_->SetCIDToGIDMap(std::move(map));
+}
+
+GOType0FontResourceImp::Collection GOType0FontResourceImp::ReadCollection() {
+    const GADict info = GAAsDict(GetDescendant().Get(GNameKey("CIDSystemInfo")));
+    if (!info.IsSet()) return {"Adobe", "Identity", 0};
+    return {GetText(info, "Registry"), GetText(info, "Ordering"), GToInt32(GOGetNumber(info, "Supplement", 0))};
+}
+
+void GOType0FontResourceImp::LearnUnicode() {
+    const auto [registry, ordering, supplement] = ReadCollection();
+    encoding_->Create(GOFontManager::Get()->GetParsedStreamManager(), registry, ordering, supplement, GetWritingMode());
+    encoding_->SetToUnicode(GOLoadToUnicode(GetDict()));
+    knowsUnicode_ = true;
+}
+
+void GOType0FontResourceImp::ResetFont() {
+    GOFontResourceBase::ResetFont();
+    encoding_.Reset();
+    metrics_.reset();
+    knowsUnicode_ = false;
+}
+
+GFEncoding* GOType0FontResourceImp::GetEncoding() {
+    Load();
+    GetComposite();
+    if (!knowsUnicode_) LearnUnicode();
+    return encoding_.Get();
+}
+
+const GOType0FontResourceImp::Metrics& GOType0FontResourceImp::GetMetrics() {
+    if (!metrics_) metrics_.emplace(Metrics{GOFontDescriptor(GetDescendant()), GOCIDMetrics(GetDescendant())});
+    return *metrics_;
+}
+
+bool GOType0FontResourceImp::ReadCode(const GBuffer& bytes, int32_t position, GCharCode& code, int32_t& cid) {
+    const GFEncodingComposite& encoding = GetComposite();
+    const GFCMapCIDImp& cmap = encoding.GetCMapRef().GetImp();
+    const int32_t available = bytes.GetLength() - position;
+    int32_t length = cmap.GetCodeLength(bytes.GetBytes() + position, available);
+    const bool isCode = length > 0;
+    if (!isCode) length = std::min(available, std::max(cmap.GetMinCodeLength(), 1));
+    code.Assign(bytes.GetBytes() + position, length);
+    cid = 0;
+    if (isCode) cmap.GetCID(code, cid);
+    return isCode;
+}
+
+void GOType0FontResourceImp::GetCIDMetrics(int32_t cid, double& width, GRect& box) {
+    width = GetMetrics().cids.GetWidth(cid);
+    box = GetMetrics().descriptor.GetGlyphBox(width);
+}
+
+double GOType0FontResourceImp::GetMHeight() {
+    return GetMetrics().descriptor.capHeight;
+}
+
+int32_t GOType0FontResourceImp::GetGlyphID(const GCharCode& code) {
+    int32_t gid = -1;
+    return HasFont() && encoding_->GetGID(code, gid) ? gid : -1;
+}
+
+// A font that stands in for another one has no glyph to show that one is missing: the place counts as without a glyph.
+bool GOType0FontResourceImp::FillGlyph(const GCharCode& code, GFGlyph& glyph) {
+    int32_t gid = 0;
+    if (!HasFont() || (!encoding_->GetGID(code, gid) && !Load().isEmbedded)) return false;
+    const GFGlyphAccessUnlock unlock(GetFont());
+    glyph = GetFont().GetGlyph(gid);
+    if (int32_t cid = 0; Load().isStandIn && encoding_->GetCMapRef().GetImp().GetCID(code, cid)) {
+        glyph = GOFitGlyph(glyph, GetMetrics().cids.GetWidth(cid));
+    }
+    return true;
+}
+
+int32_t GOType0FontResourceImp::GetGlyphStatus(const GCharCode& code) {
+    return HasFont() ? encoding_->CheckGlyph(code) : 1;
+}
+
+bool GOType0FontResourceImp::LacksGlyphs(const GBuffer& text) {
+    GArray<GCharCode> codes;
+    if (!HasFont() || !encoding_->SplitCodes(text, codes)) return true;
+    return std::any_of(codes.begin(), codes.end(), [&](const GCharCode& code) { return GetGlyphStatus(code) != 0; });
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+
+#include "fonts/formats/encodings/GFEncodingComposite.h"
+#include "model/resources/fonts/GOCIDMetrics.h"
+#include "model/resources/fonts/GOFontResourceBase.h"
+#include "model/resources/fonts/GOType0FontResource.h"
+
+class GOType0FontResourceImp : public GOFontResourceBase<GOType0FontResource> {
+  public:
+    GOType0FontResourceImp(const GADict& dict, GOFontKind kind) : GOFontResourceBase(dict), kind_(kind) {}
+    GOType0FontResourceImp(const GOType0FontResourceImp& other, GOCloneStrategy& strategy)
+        : GOFontResourceBase(other, strategy), kind_(other.kind_) {}
+
+    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+
+    GFEncoding* GetEncoding() override;
+    int32_t GetWritingMode() override { return GetComposite().GetWritingMode(); }
+    void ResetFont() override;
+    double GetMHeight() override;
+    int32_t GetGlyphID(const GCharCode& code) override;
+    bool FillGlyph(const GCharCode& code, GFGlyph& glyph) override;
+    int32_t GetGlyphStatus(const GCharCode& code) override;
+    bool LacksGlyphs(const GBuffer& codes) override;
+
+    bool ReadCode(const GBuffer& bytes, int32_t position, GCharCode& code, int32_t& cid) override;
+    void GetCIDMetrics(int32_t cid, double& width, GRect& box) override;
+    double GetVerticalDisplacement(int32_t cid) override { return GetMetrics().cids.GetVerticalDisplacement(cid); }
+    void GetPositionVector(int32_t cid, double& x, double& y) override {
+        GetMetrics().cids.GetPositionVector(cid, x, y);
+    }
+
+  protected:
+    GOLoadedFont LoadFont() override;
+
+  private:
+    struct Metrics {
+        GOFontDescriptor descriptor;
+        GOCIDMetrics cids;
+    };
+
+    GADict GetDescendant() const;
+    const Metrics& GetMetrics();
+    // The encoding as far as texts need it to be cut into codes: without a font.
+    GFEncodingComposite& GetComposite();
+    void SetGlyphMap(const GOLoadedFont& loaded);
+    struct Collection {
+        std::string registry, ordering;
+        int32_t supplement;
+    };
+    Collection ReadCollection();
+    void LearnUnicode();
+
+    const GOFontKind kind_;
+    std::optional<Metrics> metrics_;
+    GSharedObject<GFEncodingComposite> encoding_;
+    bool knowsUnicode_ =
+        false;  // the encoding has been given all CMaps to and from Unicode, which drawing rarely needs
+};

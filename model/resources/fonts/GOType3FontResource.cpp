@@ -1,0 +1,163 @@
+#include "model/resources/fonts/GOType3FontResource.h"
+
+#include "fonts/formats/encodings/GFEncodingSimple.h"
+#include "foundation/GGuards.h"
+#include "model/content/elements/GOBounds.h"
+#include "model/content/elements/GOElement.h"
+#include "model/content/parsing/GOContentParser.h"
+#include "model/content/paths/GOQuadrilateral.h"
+#include "model/content/processing/GOProcessingContext.h"
+#include "model/content/state/GOGraphicsState.h"
+#include "model/document/pages/GOPage.h"
+#include "model/resources/fonts/GOFontEncoding.h"
+#include "pdf/objects/values/GAArray.h"
+#include "pdf/objects/values/GAStream.h"
+
+static bool HasNoArea(const GRect& box) {
+    return !(box.x0 < box.x1 && box.y0 < box.y1);
+}
+
+std::unique_ptr<GOObject> GOType3GlyphContent::Clone(GOCloneStrategy& strategy) const {
+    return std::make_unique<GOType3GlyphContent>(*this, strategy);
+}
+
+void GOType3GlyphContent::Accept(GOVisitor& visitor) {
+    GOProcessingScope scope(static_cast<GOContent&>(*this));
+    GOGuardVisit(visitor, [&] { visitor.BeginType3GlyphContent(*this); });
+    AcceptChildren(visitor);
+    GOGuardVisit(visitor, [&] { visitor.EndType3GlyphContent(*this); });
+}
+
+void GOType3GlyphContent::SetGlyphMetrics(double width, const GRect* box) {
+    width_ = width;
+    if (box) box_ = *box;
+}
+
+GOType3FontResource::GOType3FontResource(const GADict& dict) : GOFontResourceBase(dict) {
+    matrix_ = {0.001, 0, 0, 0.001, 0, 0};
+    const GAObject matrix = dict.Get(GNameKey("FontMatrix")), box = dict.Get(GNameKey("FontBBox"));
+    if (matrix.GetType() == GAType::Array) matrix.ToArray().GetMatrix(matrix_);
+    if (box.GetType() == GAType::Array) box.ToArray().GetRect(box_);
+    UpdateDefaultColorSpaces();
+}
+
+GOType3FontResource::GOType3FontResource(const GOType3FontResource& other, GOCloneStrategy& strategy)
+    : GOFontResourceBase(other, strategy), GOContainer(other, strategy), matrix_(other.matrix_), box_(other.box_) {}
+
+GOType3FontResource::~GOType3FontResource() = default;
+
+std::unique_ptr<GOObject> GOType3FontResource::Clone(GOCloneStrategy& strategy) const {
+    auto copy = std::make_unique<GOType3FontResource>(*this, strategy);
+    GOObjectFactory::Get()->RegisterResource(*copy);
+    return copy;
+}
+
+// Glyphs stay: somebody may be drawing one.
+void GOType3FontResource::ResetFont() {
+    GOFontResourceBase::ResetFont();
+    widths_.reset();
+}
+
+// A glyph with text may hold this very font, and the font holds its glyphs.
+void GOType3FontResource::ResetState() {
+    ResetFont();
+    const auto glyphs = std::move(glyphs_);
+}
+
+GFEncodingSimple& GOType3FontResource::GetSimpleEncoding() {
+    if (!encoding_) {
+        encoding_ = new GFEncodingSimple;
+        GOBuildEncoding(GetDict(), false, GOLoadedFont(), *encoding_);
+    }
+    return *encoding_;
+}
+
+GFEncoding* GOType3FontResource::GetEncoding() {
+    GFEncodingSimple& encoding = GetSimpleEncoding();
+    if (!encoding.HasToUnicode()) encoding.SetToUnicode(GOLoadToUnicode(GetDict()));
+    return &encoding;
+}
+
+GAObject GOType3FontResource::FindGlyphProcedure(uint8_t code) {
+    GBuffer name;
+    const GAObject procedures = GetDict().Get(GNameKey("CharProcs"));
+    if (procedures.GetType() != GAType::Dict || !GetSimpleEncoding().GetGlyphNameOfByte(code, name)) return GAObject();
+    return procedures.ToDict().Get(GNameKey(name));
+}
+
+GOType3GlyphContent* GOType3FontResource::GetGlyphContent(uint8_t code) {
+    std::unique_ptr<GOType3GlyphContent>& glyph = glyphs_[code];
+    if (!glyph) {
+        const GAObject procedure = FindGlyphProcedure(code);
+        if (!procedure.IsSet() || procedure.GetType() != GAType::Stream) return nullptr;
+        glyph = std::make_unique<GOType3GlyphContent>(this);
+        ParseGlyph(*glyph, procedure.ToStream());
+    }
+    return glyph->isInUse_ ? nullptr : glyph.get();
+}
+
+void GOType3FontResource::ParseGlyph(GOType3GlyphContent& glyph, const GAStream& procedure) {
+    const GOType3GlyphUse parsing(glyph);
+    try {
+        GOContentParser().Parse({procedure}, *GetResourceManager(), glyph);
+    } catch (const GException&) {
+        // What was read before a failure is drawn all the same.
+        if (GWorkBudget::IsSpent()) throw;
+    }
+}
+
+// Boxes of glyphs and fonts are often missing, and sometimes empty.
+void GOType3FontResource::GetGlyphBox(uint8_t code, GRect& box) {
+    GOType3GlyphContent* glyph = GetGlyphContent(code);
+    box = GRect();
+    if (glyph) glyph->GetBBox(box);
+    if (HasNoArea(box)) box = box_;
+    if (!glyph || !HasNoArea(box)) return;
+    const GOType3GlyphUse measuring(*glyph);
+    box = glyph->GetContentBounds();
+}
+
+void GOType3FontResource::GetCodeMetrics(uint8_t code, double& width, GRect& box) {
+    if (!widths_) widths_.emplace(GetDict(), 0);
+    width = widths_->Get(code);
+    if (!widths_->AreKnown()) {
+        const GOType3GlyphContent* glyph = GetGlyphContent(code);
+        width = glyph ? glyph->GetWidth() : 0;
+    }
+    GetGlyphBox(code, box);
+}
+
+double GOType3FontResource::GetMHeight() {
+    GRect box;
+    GetGlyphBox('M', box);
+    return box.y1;
+}
+
+int32_t GOType3FontResource::GetGlyphStatus(const GCharCode& code) {
+    return GetGlyphContent(static_cast<uint8_t>(code.GetValue())) ? 0 : 2;
+}
+
+bool GOType3FontResource::LacksGlyphs(const GBuffer& codes) {
+    for (int32_t i = 0; i < codes.GetLength(); ++i) {
+        if (!GetGlyphContent(codes[i])) return true;
+    }
+    return false;
+}
+
+// A font without resources uses those of the page on which it is first needed.
+GOResourceManager* GOType3FontResource::GetResourceManager() {
+    if (resources_) return resources_.get();
+    const GAObject resources = GetDict().Get(GNameKey("Resources"));
+    if (resources.GetType() == GAType::Dict) {
+        resources_ = std::make_unique<GOResourceManager>(resources.ToDict());
+    } else {
+        resources_ = std::make_unique<GOResourceManager>(GetDict().GetDoc());
+    }
+    GOPage* page = GOProcessingContext::GetCurrentPage();
+    resources_->SetParent(page ? page->GetResourceManager() : nullptr);
+    return resources_.get();
+}
+
+void GOType3FontResource::GetInitialGraphicsState(GOGraphicsState& state) {
+    state = *GOGraphicsState::GetDefault();
+}

@@ -1,0 +1,31 @@
+#include "model/resources/images/GOImageResource.h"
+
+#include "model/document/GOObjectFactory.h"
+#include "model/resources/images/GOImage.h"
+#include "pdf/objects/values/GAValues.h"
+#include "visitors/GOVisitGuard.h"
+
+std::unique_ptr<GOObject> GOImageResource::Clone(GOCloneStrategy& strategy) const {
+    auto copy = std::make_unique<GOImageResource>(*this, strategy);
+    GOObjectFactory::Get()->RegisterResource(*copy);
+    return copy;
+}
+
+void GOImageResource::Accept(GOVisitor& visitor) {
+    GOGuardVisit(visitor, [&] { visitor.VisitImageResource(*this); });
+}
+
+std::unique_ptr<GOXObject> GOImageResource::CreateElement() {
+    return std::make_unique<GOImage>(this);
+}
+
+bool GOImageResource::IsImageMask() const {
+    const GAObject mask = GOGetImageParameter(GetStream().GetDict(), "IM", "ImageMask");
+    return mask.GetType() == GAType::Bool && mask.ToBool().Get();
+}
+
+GOColorSpaceResource* GOImageResource::GetColorSpace() const {
+    GAObject space = GOGetImageParameter(GetStream().GetDict(), "CS", "ColorSpace");
+    if (space.GetType() == GAType::Name) space = GOGetLongSpaceName(space.ToName());
+    return space.IsNull() || IsImageMask() ? nullptr : GOObjectFactory::Get()->GetColorSpace(space, true);
+}

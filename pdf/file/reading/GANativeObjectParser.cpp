@@ -1,0 +1,154 @@
+#include "pdf/file/reading/GANativeObjectParser.h"
+
+#include <vector>
+
+#include "foundation/GGuards.h"
+#include "foundation/streams/GInStream.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/bodies/GAArrayNativeImp.h"
+#include "pdf/objects/bodies/GADictNativeImp.h"
+#include "pdf/objects/bodies/GANativeIndirectReference.h"
+#include "pdf/objects/bodies/GANativeScalars.h"
+#include "pdf/objects/bodies/GANullNativeImp.h"
+#include "pdf/objects/bodies/GAStreamNativeImp.h"
+
+namespace {
+
+constexpr int32_t kMaxHexStringLength = 65535;
+constexpr int64_t kTokensPaidAtOnce = 16384;
+
+[[noreturn]] void ThrowSyntaxError() {
+    throw GASimpleException(1000110);
+}
+
+GAObjectID MakeID(int64_t number, int64_t generation) {
+    return {static_cast<uint32_t>(number) & GAObjectID::kNumberMask, static_cast<uint16_t>(generation)};
+}
+
+}  // namespace
+
+// An array or dictionary whose end hasn't come yet.
+struct GANativeObjectParser::Level {
+    Value container;
+    GAArrayNativeImp* array = nullptr;
+    GADictNativeImp* dict = nullptr;
+    // Of the entry whose value comes next; unset when a key or the end does.
+    GNameKey key;
+
+    explicit Level(GASyntaxToken begin) {
+        if (begin == GASyntaxToken::BeginArray) {
+            container = array = new GAArrayNativeImp;
+        } else {
+            container = dict = new GADictNativeImp;
+        }
+    }
+    bool WantsKey() const { return dict && !key; }
+    bool EndsWith(GASyntaxToken token) const {
+        return token == (array ? GASyntaxToken::EndArray : GASyntaxToken::EndDict);
+    }
+    void Add(Value value) {
+        if (array) return array->AppendParsed(std::move(value));
+        dict->PutParsed(key, std::move(value));
+        key = GNameKey();
+    }
+};
+
+GSharedObject<GAObjectNativeImp> GANativeObjectParser::Parse() {
+    Value value = ParseValue();
+    if (value->GetType() == GAType::Dict && _scanner.TakeStreamKeyword()) value = ParseStream(value);
+    if (!_header.IsDirect() && !value->AsReference()) value->SetIdWord(_header);
+    return value;
+}
+
+GSharedObject<GAObjectNativeImp> GANativeObjectParser::ParseDirect() {
+    Value value = ParseValue();
+    if (!_header.IsDirect()) ThrowSyntaxError();
+    return value;
+}
+
+GASyntaxToken GANativeObjectParser::Next() {
+    if (!_pending) return _scanner.Next();
+    const GASyntaxToken token = *_pending;
+    _pending.reset();
+    return token;
+}
+
+GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
+    std::vector<Level> levels;
+    for (int64_t count = 1;; ++count) {
+        // The values of a huge object are paid while they come, and for the memory that they take.
+        if (count % kTokensPaidAtOnce == 0) GWorkBudget::SpendContentObjects(kTokensPaidAtOnce);
+        const GASyntaxToken token = Next();
+        Value value;
+        if (!levels.empty() && levels.back().EndsWith(token) && !levels.back().key) {
+            value = std::move(levels.back().container);
+            levels.pop_back();
+        } else if (!levels.empty() && levels.back().WantsKey()) {
+            if (token == GASyntaxToken::Name) {
+                levels.back().key = GNameKey(_scanner.GetBytes());
+            } else if (token != GASyntaxToken::Error || !_scanner.SkipStrayWord()) {
+                ThrowSyntaxError();
+            }
+            continue;
+        } else if (token == GASyntaxToken::BeginArray || token == GASyntaxToken::BeginDict) {
+            if (levels.size() == kMaxNestedObjects) ThrowSyntaxError();
+            levels.emplace_back(token);
+            continue;
+        } else if (token == GASyntaxToken::Integer) {
+            value = ParseInteger(levels.empty());
+            if (!value) continue;
+        } else {
+            value = ParseSimple(token);
+        }
+        if (levels.empty()) {
+            GWorkBudget::SpendOperations(count % kTokensPaidAtOnce);
+            return value;
+        }
+        levels.back().Add(std::move(value));
+    }
+}
+
+GANativeObjectParser::Value GANativeObjectParser::ParseInteger(bool mayBeHeader) {
+    const int64_t number = _scanner.GetInteger();
+    if (_scanner.IsAtDigit()) {
+        const GASyntaxToken next = _scanner.Next();
+        if (next == GASyntaxToken::Reference)
+            return new GANativeIndirectReference(MakeID(number, _scanner.GetInteger()));
+        if (next == GASyntaxToken::ObjectHeader) {
+            if (!mayBeHeader) ThrowSyntaxError();
+            if (_header.IsDirect()) _header = MakeID(number, _scanner.GetInteger());
+            return {};
+        }
+        _pending = next;
+    }
+    return new GANumberNativeImp(static_cast<double>(number));
+}
+
+GANativeObjectParser::Value GANativeObjectParser::ParseSimple(GASyntaxToken token) {
+    switch (token) {
+        case GASyntaxToken::Real:
+            return new GANumberNativeImp(_scanner.GetReal());
+        case GASyntaxToken::Name:
+            return new GANameNativeImp(GNameKey(_scanner.GetBytes()));
+        case GASyntaxToken::HexString:
+            if (_scanner.GetBytes().GetLength() > kMaxHexStringLength) ThrowSyntaxError();
+            return new GAStringNativeImp(_scanner.GetBytes(), true);
+        case GASyntaxToken::String:
+            return new GAStringNativeImp(_scanner.GetBytes(), false);
+        case GASyntaxToken::True:
+        case GASyntaxToken::False:
+            return new GABoolNativeImp(token == GASyntaxToken::True);
+        case GASyntaxToken::Null:
+            return GANullNativeImp::GetShared()->AsNative();
+        default:
+            ThrowSyntaxError();
+    }
+}
+
+GANativeObjectParser::Value GANativeObjectParser::ParseStream(const Value& dict) {
+    std::unique_ptr<GInStream> data = _input.Clone();
+    if (!data) ThrowSyntaxError();
+    const GADict handle(dict->AsDict());
+    return new GAStreamNativeImp(
+        handle, std::make_unique<GPartialInStream>(std::move(data), _scanner.GetPosition(), int64_t{-1}));
+}

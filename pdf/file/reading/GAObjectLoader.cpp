@@ -1,0 +1,114 @@
+#include "pdf/file/reading/GAObjectLoader.h"
+
+#include <algorithm>
+
+#include "foundation/GLimits.h"
+#include "foundation/streams/GInStream.h"
+#include "pdf/file/GADocNativeImp.h"
+#include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/reading/GADecryption.h"
+#include "pdf/file/reading/GANativeObjectParser.h"
+#include "pdf/file/reading/GAObjectStream.h"
+#include "pdf/file/reading/GAXRef.h"
+#include "pdf/file/repair/GAXRefRepair.h"
+#include "pdf/file/storage/GAPDFFile.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/bodies/GANativeIndirectReference.h"
+#include "pdf/objects/values/GAStream.h"
+
+namespace {
+
+// Documents are read along their pages, and the objects of a page lie in few streams.
+constexpr size_t kMostDecodedStreams = 8;
+constexpr int32_t kLargestKeptStream = 4 * 1024 * 1024;
+
+constexpr int32_t kParserError = 1000110;
+
+}  // namespace
+
+GAObjectLoader::GAObjectLoader(GADocNativeImp& doc, GAXRef& xref, const GADecryption& decryption)
+    : _doc(doc), _xref(xref), _decryption(decryption) {}
+
+GAObjectLoader::~GAObjectLoader() = default;
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::Load(const GAObjectID& id) {
+    if (_missing.Contains(id)) return {};
+    if (_loading.size() >= kMaxNestedLoads || std::ranges::find(_loading, id) != _loading.end()) return {};
+    _loading.push_back(id);
+    struct Done {
+        std::vector<GAObjectID>& loading;
+        ~Done() { loading.pop_back(); }
+    } done{_loading};
+    Value object = Read(id);
+    if (!object || object->GetType() == GAType::Null) _missing[id] = true;
+    return object;
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::Read(const GAObjectID& id) {
+    const Value object = _xref.IsCompressed(id) ? ReadCompressed(id) : ReadAtOffset(id);
+    if (!object) return {};
+    object->AttachToDoc(_doc.GetLink());
+    // An object that is nothing but a reference stands for the other object.
+    if (const GANativeIndirectReference* const reference = object->AsReference())
+        return reference->Resolve().GetImp()->AsNative();
+    return object;
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& id) {
+    bool fromFile = true;
+    const std::unique_ptr<GInStream> listed = _xref.OpenObjectStream(id, fromFile);
+    if (!listed) return {};
+    // At offset 0 lies the header, and behind it perhaps an old version of the object.
+    const bool hasPlace = !fromFile || _xref.GetByteOffset(id) > _doc.GetFile()->CheckHeader();
+    Value object = hasPlace ? Parse(*listed, id) : Value();
+    if (!object && fromFile) {
+        // Another object, or none, lies where the cross-reference says.
+        const std::unique_ptr<GInStream> found = _doc.GetRepair().OpenObjectStream(id);
+        if (found) object = Parse(*found, id);
+    }
+    if (!object) return {};
+    object->AttachToDoc(_doc.GetLink());
+    if (!fromFile || object->AsReference()) return object;
+    if (const GAStandardSecurityHandler* const handler = _decryption.GetDecryptHandlerFor(*object))
+        object->Decrypt(*handler);
+    return object;
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::Parse(GInStream& input, const GAObjectID& id) {
+    GANativeObjectParser parser(input);
+    try {
+        Value object = parser.Parse();
+        return !parser.GetHeader().IsDirect() && parser.GetHeader() == id ? object : Value();
+    } catch (const GASimpleException& exception) {
+        if (exception.GetCode() != kParserError) throw;
+        return {};
+    }
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadCompressed(const GAObjectID& id) {
+    const GAObjectID container{_xref.GetObjectStreamOf(id).GetNumber(), 0};
+    if (_xref.IsCompressed(container)) return {};
+    const Value object = GetObjectStream(container).Parse(id.GetNumber());
+    if (object && !object->AsReference()) object->SetIdWord({id.GetNumber(), 0});
+    return object;
+}
+
+GAObjectStream& GAObjectLoader::GetObjectStream(const GAObjectID& id) {
+    auto found = std::ranges::find(_streams, id, &DecodedStream::id);
+    if (found == _streams.end()) {
+        DecodedStream decoded{id, nullptr};
+        const GAObject object = _doc.GetNativeFactory().LoadObject(id);
+        std::erase_if(_streams,
+                      [](auto& other) { return other.stream && other.stream->GetSize() > kLargestKeptStream; });
+        try {
+            decoded.stream = std::make_unique<GAObjectStream>(object.ToStream());
+        } catch (const GException&) {
+            // Kept without its data, so that it isn't decoded for each of its members.
+        }
+        if (_streams.size() >= kMostDecodedStreams) _streams.pop_back();
+        found = _streams.insert(_streams.begin(), std::move(decoded));
+    }
+    std::rotate(_streams.begin(), found, found + 1);
+    if (!_streams.front().stream) throw GASimpleException(kParserError);
+    return *_streams.front().stream;
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "foundation/containers/GHashMap.h"
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
+#include "pdf/objects/values/GAObjectID.h"
+
+class GADecryption;
+class GADocNativeImp;
+class GAObjectStream;
+class GAXRef;
+class GInStream;
+
+// Reads objects of a file when they are asked for.
+//
+// Reading one object may need others: the length of a stream, the object stream that holds a member. A file can make
+// these need one another, so an object that is being read already, or that too many others wait for, can't be read.
+// What couldn't be read once isn't tried again: each try may cost a scan of the file or the decoding of a stream.
+class GAObjectLoader {
+  public:
+    GAObjectLoader(GADocNativeImp& doc, GAXRef& xref, const GADecryption& decryption);
+    ~GAObjectLoader();
+
+    // The object with its identifier and document, decrypted; a direct one or one of another number where the file puts
+    // that in its place; null when the file has no such object.
+    GSharedObject<GAObjectNativeImp> Load(const GAObjectID& id);
+    // Its number was given to a new object.
+    void Forget(const GAObjectID& id) { _missing.Remove(id); }
+
+    // Objects that couldn't be read. A save must not give their numbers to others.
+    const GHashMap<GAObjectID, bool>& GetMissing() const { return _missing; }
+
+  private:
+    using Value = GSharedObject<GAObjectNativeImp>;
+    struct DecodedStream {
+        GAObjectID id;
+        std::unique_ptr<GAObjectStream> stream;
+    };
+
+    Value Read(const GAObjectID& id);
+    Value ReadAtOffset(const GAObjectID& id);
+    // Null when the input doesn't hold the object.
+    static Value Parse(GInStream& input, const GAObjectID& id);
+    Value ReadCompressed(const GAObjectID& id);
+    GAObjectStream& GetObjectStream(const GAObjectID& id);
+
+    GADocNativeImp& _doc;
+    GAXRef& _xref;
+    const GADecryption& _decryption;
+    GHashMap<GAObjectID, bool> _missing;
+    std::vector<GAObjectID> _loading;
+    // The ones used last, newest first.
+    std::vector<DecodedStream> _streams;
+};

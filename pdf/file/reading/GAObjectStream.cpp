@@ -1,0 +1,101 @@
+#include "pdf/file/reading/GAObjectStream.h"
+
+#include <algorithm>
+
+#include "foundation/GLimits.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "foundation/streams/GPartialInStream.h"
+#include "pdf/file/reading/GANativeComprObjStream.h"
+#include "pdf/file/reading/GANativeObjectParser.h"
+#include "pdf/file/reading/GAXRefScanner.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/bodies/GAArrayNativeImp.h"
+#include "pdf/objects/values/GAValues.h"
+
+namespace {
+
+const GNameKey kN("N");
+const GNameKey kFirst("First");
+
+int32_t GetCount(const GAStream& stream) {
+    return std::clamp(stream.GetDict().GetNumber(kN).GetInt(), 0, kMaxObjectNumber);
+}
+int32_t GetFirst(const GAStream& stream) {
+    return std::max(stream.GetDict().GetNumber(kFirst).GetInt(), 0);
+}
+
+// Pairs of an object number and an offset, as far as there are any.
+std::vector<GAObjectStream::Member> ReadList(GInStream& data, int32_t count) {
+    std::vector<GAObjectStream::Member> members;
+    GAXRefScanner scanner(data);
+    const auto findInteger = [&] {
+        GAXRefScanner::Word word = scanner.Next();
+        while (word == GAXRefScanner::Word::Other) word = scanner.Next();
+        return word == GAXRefScanner::Word::Integer;
+    };
+    for (int32_t i = 0; i < count && findInteger(); ++i) {
+        const auto number = static_cast<uint32_t>(scanner.GetInteger()) & GAObjectID::kNumberMask;
+        if (!findInteger()) break;
+        members.push_back({number, static_cast<int32_t>(std::clamp<int64_t>(scanner.GetInteger(), -1, INT32_MAX)), i});
+    }
+    return members;
+}
+
+}  // namespace
+
+std::vector<GAObjectStream::Member> GAObjectStream::ReadMembers(const GAStream& stream, int32_t& bytesLeft) {
+    const int32_t size = std::min(GetFirst(stream), bytesLeft);
+    bytesLeft -= size;
+    GPartialInStream list(stream.GetStream(true), 0, size);
+    return ReadList(list, GetCount(stream));
+}
+
+GAObjectStream::GAObjectStream(const GAStream& stream) : _first(GetFirst(stream)) {
+    const int32_t count = GetCount(stream);
+    stream.GetData(_data);
+    GMemoryInStream list(_data);
+    _members = ReadList(list, count);
+    if (static_cast<int32_t>(_members.size()) < count) throw GASimpleException(1000110);
+    std::ranges::stable_sort(_members, {}, &Member::number);
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectStream::Parse(uint32_t number) {
+    const auto member = std::ranges::lower_bound(_members, number, {}, &Member::number);
+    if (member == _members.end() || member->number != number) return {};
+    const int64_t start = int64_t{_first} + member->offset;
+    if (member->offset >= 0 && start < _data.GetLength()) {
+        const GBuffer text = GBuffer::Borrow(_data.GetData() + start, static_cast<int32_t>(_data.GetLength() - start));
+        GMemoryInStream input(text);
+        try {
+            return GANativeObjectParser(input).ParseDirect();
+        } catch (const GASimpleException&) {
+            // Tried in order below.
+        }
+    }
+    return ParseInOrder(member->index);
+}
+
+GSharedObject<GAObjectNativeImp> GAObjectStream::ParseInOrder(int32_t index) {
+    if (!_hasArray) {
+        _hasArray = true;
+        const int32_t start = std::min(_first, _data.GetLength());
+        const GBuffer body = GBuffer::Borrow(_data.GetData() + start, _data.GetLength() - start);
+        GMemoryInStream source(body);
+        GANativeComprObjStream input(source);
+        _array = GANativeObjectParser(input).ParseDirect();
+    }
+    auto* const array = _array ? static_cast<GAArrayNativeImp*>(_array->AsArray()) : nullptr;
+    if (!array || index >= array->GetCount()) throw GASimpleException(1000110);
+    return array->TakeParsed(index);
+}
+
+uint32_t GAObjectStream::FindObjectWith(std::string_view words) const {
+    const size_t found = _data.GetView().rfind(words);
+    const Member* owner = nullptr;
+    for (const Member& member : _members) {
+        const int64_t start = int64_t{_first} + member.offset;
+        if (found == std::string_view::npos || start > static_cast<int64_t>(found)) continue;
+        if (!owner || member.offset > owner->offset) owner = &member;
+    }
+    return owner ? owner->number : 0;
+}

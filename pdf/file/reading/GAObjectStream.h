@@ -1,0 +1,49 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "foundation/memory/GBuffer.h"
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
+#include "pdf/objects/values/GAObjectID.h"
+
+class GAStream;
+
+// The decoded data of an object stream: pairs of object numbers and offsets, then the objects themselves. One stream
+// holds a hundred objects of which a page needs a few, so members are parsed when they are asked for.
+//
+// Files whose offsets are wrong still have their objects in the right order, and that is tried next.
+class GAObjectStream {
+  public:
+    struct Member {
+        uint32_t number;
+        int32_t offset;
+        int32_t index;
+    };
+
+    // The list alone, as far as it can be read, for someone who reads many. Its size is taken from bytesLeft; it is cut
+    // where these end.
+    static std::vector<Member> ReadMembers(const GAStream& stream, int32_t& bytesLeft);
+
+    // Throws GASimpleException 1000110 when the list of objects can't be read.
+    explicit GAObjectStream(const GAStream& stream);
+
+    // The object as a direct value; null when it isn't here. Throws 1000110 when it can't be read.
+    GSharedObject<GAObjectNativeImp> Parse(uint32_t number);
+
+    // The number of the last object in whose text the words stand; 0 when there is none.
+    uint32_t FindObjectWith(std::string_view words) const;
+
+    int32_t GetSize() const { return _data.GetLength(); }
+
+  private:
+    GSharedObject<GAObjectNativeImp> ParseInOrder(int32_t index);
+
+    GBuffer _data;
+    int32_t _first;
+    // By number.
+    std::vector<Member> _members;
+    // All objects in one array, once they were needed so.
+    GSharedObject<GAObjectNativeImp> _array;
+    bool _hasArray = false;
+};

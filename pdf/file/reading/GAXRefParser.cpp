@@ -1,0 +1,96 @@
+#include "pdf/file/reading/GAXRefParser.h"
+
+#include <memory>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include "foundation/streams/GInStream.h"
+#include "pdf/file/reading/GAXRefOriginal.h"
+#include "pdf/file/reading/GAXRefScanner.h"
+#include "pdf/file/storage/GAPDFFile.h"
+#include "pdf/objects/GAException.h"
+
+GAXRefParser::GAXRefParser(GAXRefOriginal& xref)
+    : _xref(xref), _file(*xref.GetFile()), _headerOffset(_file.CheckHeader()) {}
+
+void GAXRefParser::ReadXRefChain() {
+    std::set<int64_t> read;
+    // A hybrid file names two predecessors: that of its cross-reference stream is the newer one.
+    std::vector<int64_t> postponed;
+    for (int64_t next = _file.FindStartXRef(_xref.GetEndOffset()); next > 0;) {
+        if (!read.insert(next).second) throw GASimpleException(1000108);
+        const int64_t section = next;
+        const Links links = ReadSectionWithTrailer(section);
+        next = links.previous;
+        if (links.xrefStream != 0 && read.insert(links.xrefStream).second) {
+            const int64_t newer = ParseXRefStream(links.xrefStream);
+            if (newer != 0 && newer != next) {
+                postponed.push_back(next);
+                next = newer;
+            }
+        }
+        if (next < section) _xref.AddRevisionSection(section);
+        while (next <= 0 && !postponed.empty()) {
+            if (!read.contains(postponed.back())) next = postponed.back();
+            postponed.pop_back();
+        }
+    }
+    if (!_xref.GetTrailer().IsSet()) throw GASimpleException(1000113);
+}
+
+GAXRefParser::Links GAXRefParser::ReadSectionWithTrailer(int64_t offset) {
+    const std::unique_ptr<GInStream> input = OpenSection(offset);
+    GAXRefScanner scanner(*input);
+    if (scanner.Next() == GAXRefScanner::Word::Integer) return {0, ParseXRefStream(offset)};
+    if (scanner.GetText() != "xref") throw GASimpleException(1000108);
+    _xref.SetHasXRefTable();
+    return ParseTrailer(offset + ParseXRefSection(scanner));
+}
+
+int64_t GAXRefParser::ReadSection(int64_t offset) {
+    const std::unique_ptr<GInStream> input = OpenSection(offset);
+    GAXRefScanner scanner(*input);
+    if (scanner.Next() == GAXRefScanner::Word::Integer) return ParseXRefStream(offset);
+    if (scanner.GetText() != "xref") throw GASimpleException(1000108);
+    _xref.SetHasXRefTable();
+    return ParseXRefSection(scanner);
+}
+
+std::unique_ptr<GInStream> GAXRefParser::OpenSection(int64_t offset) const {
+    if (offset < 0 || offset >= _file.GetSize() - _headerOffset) throw GASimpleException(1000108);
+    return _file.NewPartialInStream(_headerOffset + offset);
+}
+
+int64_t GAXRefParser::ParseXRefSection(GAXRefScanner& scanner) {
+    for (;;) {
+        const GAXRefScanner::Word word = scanner.Next();
+        if (word == GAXRefScanner::Word::Other && scanner.GetText() == "trailer") return scanner.GetPosition();
+        if (word != GAXRefScanner::Word::Integer) throw GASimpleException(1000114);
+        const int64_t first = scanner.GetInteger();
+        if (scanner.Next() != GAXRefScanner::Word::Integer) throw GASimpleException(1000114);
+        if (scanner.GetInteger() < 0) throw GASimpleException(1000109);
+        ParseEntries(scanner, first, scanner.GetInteger());
+    }
+}
+
+void GAXRefParser::ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t count) {
+    if (first < 0 || first > UINT32_MAX) throw GASimpleException(1000114);
+    for (int64_t i = 0; i < count; ++i) {
+        GAXRefScanner::Entry entry;
+        if (!scanner.TakeRegularEntry(entry)) entry = ParseEntry(scanner);
+        _xref.AddEntry(first + i, {entry.generation, entry.offset, entry.inUse, false, false});
+    }
+}
+
+GAXRefScanner::Entry GAXRefParser::ParseEntry(GAXRefScanner& scanner) {
+    GAXRefScanner::Entry entry;
+    if (scanner.Next() != GAXRefScanner::Word::Integer || scanner.GetInteger() < 0) throw GASimpleException(1000109);
+    entry.offset = scanner.GetInteger();
+    if (scanner.Next() != GAXRefScanner::Word::Integer) throw GASimpleException(1000109);
+    entry.generation = static_cast<uint16_t>(scanner.GetInteger());
+    scanner.Next();
+    entry.inUse = scanner.GetText() == "n";
+    if (!entry.inUse && scanner.GetText() != "f") throw GASimpleException(1000109);
+    return entry;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "pdf/file/reading/GAInputWindow.h"
+
+// Cuts a classic cross-reference table into words. Tables are read as words, not as lines of 20 bytes: files hold every
+// kind of spacing and line end. White space here includes backspace and vertical tab, but no form feed; "<" separates
+// too, so that "trailer<<" ends the table. A word that begins with "%" starts a comment.
+class GAXRefScanner {
+  public:
+    enum class Word { End, Integer, Other };
+
+    explicit GAXRefScanner(GInStream& input) : _input(input) {}
+
+    Word Next();
+    struct Entry {
+        int64_t offset;
+        uint16_t generation;
+        bool inUse;
+    };
+    // Takes an entry that is written as it should be, with ten and five digits. Nearly all are, and there may be a
+    // million of them. Otherwise false, and the entry is there to be read word by word.
+    bool TakeRegularEntry(Entry& entry);
+    int64_t GetInteger() const { return _integer; }
+    // The last word, without what lies beyond its first bytes.
+    std::string_view GetText() const { return {_text, static_cast<size_t>(_length)}; }
+    // The number of bytes up to the end of the last word.
+    int64_t GetPosition() const { return _input.GetPosition(); }
+
+  private:
+    bool SkipToWord();
+
+    GAInputWindow _input;
+    int64_t _integer = 0;
+    char _text[16];
+    int32_t _length = 0;
+};

@@ -1,0 +1,156 @@
+#include "filters/ciphers/GMD5.h"
+#include "foundation/messages/GException.h"
+#include "foundation/signals/GProgress.h"
+#include "foundation/signals/GSignal.h"
+#include "foundation/streams/GPartialInStream.h"
+#include "foundation/text/GDateTime.h"
+#include "pdf/file/GADocNativeImp.h"
+#include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/saving/GADocWriter.h"
+#include "pdf/file/storage/GANativePDFFile.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GAObjectCacheRegistry.h"
+#include "pdf/objects/values/GAValues.h"
+#include "platform/files/GCopyStream.h"
+#include "platform/files/GFileInStream.h"
+#include "platform/files/GFileSystem.h"
+#include "platform/files/GSpecialFolder.h"
+#include "platform/files/GTemporaryFile.h"
+
+// A save must never cost a document. A new file is complete and on disk before it takes the place of the old one; a
+// section for the document's own file is complete before the first byte of it is appended, and what was appended is cut
+// off again when something fails. Only then the document lets go of what it has loaded, so that a failed save loses no
+// edits either.
+
+void GADocNativeImp::Save(const GADocSaveParams& params) {
+    const GProgressStep step(1.0);
+    const GPathName target = GFileSystem::ResolveLinkOrAlias(params.target.IsEmpty() ? _path : params.target);
+    CheckTarget(target, params.IsIncremental());
+    RenewID();
+    GADocSaveParams work = params;
+    work.security.FillFrom(GetNextSecurity());
+    const GADoc self(*this);
+    GSignal<GADocWillSaveMessage>::Get(GASignalWillSave).Send({self, &work});
+    Send(GASignalReleaseCaches);
+    try {
+        if (work.IsIncremental() && CanAppendTo(target)) {
+            SaveIncremental(target, work);
+        } else {
+            SaveFull(target, work);
+        }
+    } catch (...) {
+        // Nobody hears of the end of this save, and the objects are still good.
+        if (GAObjectCacheRegistry* const registry = GAObjectCacheRegistry::Get()) registry->SetValidity(self, true);
+        throw;
+    }
+    ForgetNextSecurity();
+    ReloadAfterSave(params.target.IsEmpty() ? _path : params.target);
+    GSignal<GADocDidSaveMessage>::Get(GASignalDidSave).Send({self});
+}
+
+void GADocNativeImp::CheckTarget(const GPathName& target, bool isIncremental) const {
+    const bool isOwn = !_path.IsEmpty() && GFileSystem::IsSameFile(target, _path);
+    if (isOwn && isIncremental && !_writable) throw GASimpleException(1000111);
+    if (!GFileSystem::IsExistingFile(target)) return;
+    if (!GFileSystem::IsWritable(target) || (!isOwn && GFileSystem::IsInUse(target))) throw GASimpleException(1000112);
+}
+
+// The first identifier names the document for ever, the second one this version of it. An encrypted document without a
+// first one has its key from an empty one, which must stay.
+void GADocNativeImp::RenewID() {
+    static const GNameKey kID("ID");
+    GBuffer text;
+    GDateTime(true).FormatPDF(text);
+    text += _path.GetPathString().GetBytes();
+    if (const GAObject info = GetInfo(); info.GetType() == GAType::Dict) {
+        GADictIterator entries(info.ToDict());
+        for (GAObject value; entries.NextValue(value);) {
+            if (value.GetType() == GAType::String) text += value.ToString().GetBytes();
+        }
+    }
+    GBuffer digest;
+    MD5DigestBuffer(text, digest);
+
+    const GADict trailer = _factory->GetTrailer();
+    const GAObject old = trailer.Get(kID);
+    const GAObject first = old.GetType() == GAType::Array ? old.ToArray().Get(0) : GANull();
+    const bool hasFirst = first.GetType() == GAType::String;
+    const GBuffer kept = hasFirst ? first.ToString().GetBytes() : HasEncrypt() ? GBuffer() : digest;
+    // In an object of its own it would be encrypted, and nobody could open the file.
+    if (old.IsIndirect()) trailer.Remove(kID);
+    SetID(kept, digest);
+}
+
+void GADocNativeImp::SaveFull(const GPathName& target, const GADocSaveParams& params) {
+    GTemporaryFile file(target.GetParent());
+    GADocWriter writer(*this, params, std::nullopt);
+    {
+        const GProgressStep step(0.9);
+        writer.SaveDocument(file.GetOutStream(), 0);
+    }
+    file.Replace(target);
+    if (writer.GetNewPassword()) SetPassword(*writer.GetNewPassword());
+}
+
+// Where the file on disk isn't the one that was read, or its cross-reference is beyond use, there is nothing to append
+// to.
+bool GADocNativeImp::CanAppendTo(const GPathName& target) const {
+    if (!_file || !_hasSoundXRef) return false;
+    return !GFileSystem::IsSameFile(target, _path) || !_file->GetSharedFile()->IsOutdated();
+}
+
+void GADocNativeImp::SaveIncremental(const GPathName& target, const GADocSaveParams& params) {
+    const int64_t oldLength = _file->GetSize();
+    GTemporaryFile section(GSpecialFolder(kFolderTemporary));
+    {
+        const GProgressStep step(0.9);
+        GADocWriter writer(*this, params, GetLastXRefOffset());
+        writer.SaveDocument(section.GetOutStream(), oldLength - _file->CheckHeader());
+    }
+    const std::unique_ptr<GInStream> data = section.NewInStream();
+    if (GFileSystem::IsSameFile(target, _path)) {
+        AppendToOwnFile(*data);
+    } else {
+        CopyAndAppend(target, *data);
+    }
+}
+
+void GADocNativeImp::CopyAndAppend(const GPathName& target, GInStream& section) {
+    GTemporaryFile file(target.GetParent());
+    GPartialInStream old(std::make_unique<GFileInStream>(_file->GetSharedFile()), 0, _file->GetSize());
+    GCopyStream(old, file.GetOutStream());
+    GCopyStream(section, file.GetOutStream());
+    file.Replace(target);
+}
+
+void GADocNativeImp::AppendToOwnFile(GInStream& section) {
+    const int64_t oldLength = _file->GetSize();
+    GFileBase<PUNIXFileImp> file(_path);
+    file.Open(kOpenWrite);
+    file.EnsureWritable();
+    GFileOutStream out(&file);
+    out.Seek(oldLength);
+    try {
+        GCopyStream(section, out);
+        file.SyncToDisk();
+    } catch (...) {
+        file.CutTo(oldLength);
+        throw;
+    }
+}
+
+void GADocNativeImp::ReloadAfterSave(const GPathName& target) {
+    Reset();
+    // The new file may give other objects the numbers that old values refer to.
+    _link.Renew(*this);
+    AttachToDoc(GetLink());
+    _path = target;
+    try {
+        LoadFile();
+    } catch (...) {
+        Unload();
+        throw;
+    }
+    WriteHeaderVersion();
+    _modified = false;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "pdf/file/saving/GAObjectWriter.h"
+#include "pdf/file/saving/GASaveGathering.h"
+#include "pdf/file/saving/GASaveTable.h"
+#include "pdf/file/saving/GAXRefWriter.h"
+
+class GADocNativeImp;
+
+// Writes a document as a new file, or what changed in it as a section to be appended to its file. Objects are loaded
+// one by one, so that the document may be larger than memory, and the document itself isn't changed.
+class GADocWriter {
+  public:
+    // previous is the offset of the newest cross-reference section of the file that is appended to; none for a new
+    // file.
+    GADocWriter(GADocNativeImp& doc, const GADocSaveParams& params, std::optional<int64_t> previous);
+
+    // position is where out begins, counted from the file's header.
+    void SaveDocument(GOutStream& out, int64_t position);
+    // See GASaveEncryption.
+    const std::optional<GBuffer>& GetNewPassword() const { return _encryption.GetNewPassword(); }
+
+  private:
+    class ObjectStream;
+
+    void ReadTrailer();
+    void MarkForIncrementalSave();
+    void WriteHeader(GOutStream& out);
+    // Answers whether there were any.
+    bool WriteObjectStreams(GACountingOutStream& out);
+    void WriteObjects(GACountingOutStream& out);
+
+    GADocNativeImp& _doc;
+    GANativeObjectFactory& _factory;
+    const GADocSaveParams& _params;
+    GASaveEncryption _encryption;
+    GATrailerEntries _trailer;
+    GASaveTable _table;
+    GAObjectWriter _objects;
+    GAXRefWriter _xref;
+};

@@ -1,0 +1,126 @@
+#include "pdf/file/saving/GASaveEncryption.h"
+
+#include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/bodies/GADictNativeImp.h"
+#include "pdf/objects/document/GADocImp.h"
+#include "pdf/objects/values/GAValues.h"
+
+namespace {
+
+const GBuffer* GetPassword(const std::optional<GBuffer>& password) {
+    return password ? &*password : nullptr;
+}
+
+// With settings alone, a document without passwords stays as it is.
+std::unique_ptr<GAStandardSecurityHandler> MakeHandler(const GADoc& doc, const GASaveSecurity& security) {
+    const GBuffer user = security.userPassword.value_or(GBuffer());
+    const GBuffer owner = security.ownerPassword.value_or(GBuffer());
+    if (user.IsEmpty() && owner.IsEmpty()) return nullptr;
+    GBuffer id, unused;
+    doc.GetID(id, unused);
+    auto handler = std::make_unique<GAStandardSecurityHandler>();
+    handler->ChangeSecurity(user, owner, "Standard", id, security.HasSettings() ? &*security.settings : nullptr);
+    return handler;
+}
+
+// Null when no password is left.
+std::unique_ptr<GAStandardSecurityHandler> ChangeHandler(const GAStandardSecurityHandler& old,
+                                                         const GASaveSecurity& security) {
+    if (!old.GetOwnerPassword() || !old.GetUserPassword()) throw GAExLowLevelNative(1000126);
+    const GBuffer user = security.userPassword.value_or(*old.GetUserPassword());
+    const GBuffer owner = security.ownerPassword.value_or(*old.GetOwnerPassword());
+    if (user.IsEmpty() && owner.IsEmpty()) return nullptr;
+    auto handler = std::make_unique<GAStandardSecurityHandler>(old);
+    handler->SetUpForSave(GetPassword(security.userPassword), GetPassword(security.ownerPassword),
+                          security.HasSettings() ? &*security.settings : nullptr);
+    return handler;
+}
+
+// Names that "StmF" and "StrF" give; none for data that is left alone.
+const char* GetFilterName(GACryptMethod method) {
+    if (method == GACryptMethod::None) return nullptr;
+    return method == GACryptMethod::Identity ? "Identity" : "StdCF";
+}
+
+GAObjectID FindClearMetadata(const GADict& catalog, const GAStandardSecurityHandler& handler) {
+    static const GNameKey kMetadata("Metadata");
+    if (handler.GetValues().version != 4 || handler.GetValues().encryptMetadata) return {};
+    return static_cast<GADictNativeImp*>(catalog.GetImp()->AsDict())->GetReferenceID(kMetadata);
+}
+
+}  // namespace
+
+GASaveEncryption::GASaveEncryption(GANativeObjectFactory& factory, const GASaveSecurity& security)
+    : _doc(factory.GetTrailer().GetDoc()) {
+    const GAStandardSecurityHandler* const old = factory.GetSecurityHandler();
+    if (security.withoutEncryption) {
+        UseNone();
+    } else if (security.ChangesNothing()) {
+        UseOwn(factory);
+    } else {
+        UseNew(old ? ChangeHandler(*old, security) : MakeHandler(_doc, security));
+    }
+    if (_handler) _clearMetadata = FindClearMetadata(factory.GetCatalog(), *_handler);
+}
+
+void GASaveEncryption::UseOwn(GANativeObjectFactory& factory) {
+    _handler = factory.GetSecurityHandler();
+    _encryptDict = factory.GetTrailer().Get(GNameKey("Encrypt"));
+}
+
+void GASaveEncryption::UseNone() {
+    _encryptDict = GANull();
+    _newPassword = GBuffer();
+}
+
+void GASaveEncryption::UseNew(std::unique_ptr<GAStandardSecurityHandler> handler) {
+    if (!handler) return UseNone();
+    _new = std::move(handler);
+    _handler = _new.get();
+    _encryptDict = MakeEncryptDict();
+    _newPassword = _new->GetOwnerPassword()->IsEmpty() ? *_new->GetUserPassword() : *_new->GetOwnerPassword();
+}
+
+GADict GASaveEncryption::MakeEncryptDict() const {
+    const GAEncryptValues& values = _handler->GetValues();
+    const GADict dict(_doc, GAStorage::Direct);
+    const auto putName = [&](const GADict& target, const char* key, const char* name) {
+        if (name) target.Put(GNameKey(key), GAName(_doc, GBuffer(name), GAStorage::Direct));
+    };
+    const auto putNumber = [&](const char* key, int32_t value) {
+        dict.Put(GNameKey(key), GANumber(_doc, value, GAStorage::Direct));
+    };
+    const auto putHash = [&](const char* key, const GBuffer& hash) {
+        const GAString text(_doc, hash, GAStorage::Direct);
+        text.SetHex(true);
+        dict.Put(GNameKey(key), text);
+    };
+    putName(dict, "Filter", values.filterName.GetCString());
+    putNumber("V", values.version);
+    putNumber("Length", values.keyLength * 8);
+    putNumber("R", values.revision);
+    putNumber("P", values.permissions);
+    putHash("U", values.userHash);
+    putHash("O", values.ownerHash);
+    if (values.version != 4) return dict;
+
+    dict.Put(GNameKey("EncryptMetadata"), GABool(_doc, values.encryptMetadata, GAStorage::Direct));
+    putName(dict, "StmF", GetFilterName(values.streamMethod));
+    putName(dict, "StrF", GetFilterName(values.stringMethod));
+    const GADict standard(_doc, GAStorage::Direct);
+    putName(standard, "CFM",
+            values.streamMethod == GACryptMethod::RC4   ? "V2"
+            : values.streamMethod == GACryptMethod::AES ? "AESV2"
+                                                        : nullptr);
+    const GADict filters(_doc, GAStorage::Direct);
+    filters.Put(GNameKey("StdCF"), standard);
+    dict.Put(GNameKey("CF"), filters);
+    return dict;
+}
+
+const GAStandardSecurityHandler* GASaveEncryption::GetHandlerFor(const GAObjectID& id) const {
+    const bool isEncryptDict = _encryptDict.IsIndirect() && _encryptDict.GetImp()->AsNative()->GetID() == id;
+    const bool isClearMetadata = !_clearMetadata.IsDirect() && _clearMetadata == id;
+    return isEncryptDict || isClearMetadata ? nullptr : _handler;
+}

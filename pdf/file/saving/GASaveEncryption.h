@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "foundation/memory/GBuffer.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GADocSaveParams.h"
+#include "pdf/objects/values/GAObject.h"
+#include "pdf/objects/values/GAObjectID.h"
+
+class GANativeObjectFactory;
+
+// The encryption that a save writes with: the document's own, a new one, or none. The document itself keeps decrypting
+// as before.
+class GASaveEncryption {
+  public:
+    // Throws GAExLowLevelNative 1000126 when passwords or permissions of an encrypted document are to change, and it
+    // wasn't opened with the owner's password.
+    GASaveEncryption(GANativeObjectFactory& factory, const GASaveSecurity& security);
+
+    // The entry for the trailer; the null object for a file without encryption.
+    const GAObject& GetEncryptDict() const { return _encryptDict; }
+    // What to write an object with, by its present identifier; null for one that isn't encrypted on its own.
+    const GAStandardSecurityHandler* GetHandlerFor(const GAObjectID& id) const;
+    // Opens the file with all rights. Empty when the document's present password still does.
+    const std::optional<GBuffer>& GetNewPassword() const { return _newPassword; }
+
+  private:
+    void UseOwn(GANativeObjectFactory& factory);
+    void UseNone();
+    void UseNew(std::unique_ptr<GAStandardSecurityHandler> handler);
+    GADict MakeEncryptDict() const;
+
+    const GADoc _doc;
+    std::unique_ptr<GAStandardSecurityHandler> _new;
+    const GAStandardSecurityHandler* _handler = nullptr;
+    GAObject _encryptDict;
+    std::optional<GBuffer> _newPassword;
+    GAObjectID _clearMetadata;
+};

@@ -1,0 +1,118 @@
+#include "pdf/file/saving/GASaveGathering.h"
+
+#include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/saving/GASaveTable.h"
+#include "pdf/objects/bodies/GADictNativeImp.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GAProcessingStrategy.h"
+#include "pdf/objects/walks/GAVisitor.h"
+
+namespace {
+
+bool IsSpecial(const GAObject& object) {
+    static const GNameKey kNums("Nums"), kType("Type");
+    if (object.GetType() != GAType::Dict) return false;
+    const GADict dict = object.ToDict();
+    if (dict.Has(kNums)) return true;
+    const GAObject type = dict.Get(kType);
+    if (type.GetType() != GAType::Name) return false;
+    const GAName name = type.ToName();
+    return name.EqualsText("Catalog") || name.EqualsText("Pages") || name.EqualsText("Page");
+}
+
+class GAVGatherSaveInfo : public GAVisitor {
+  public:
+    GAVGatherSaveInfo(const GANativeObjectFactory& factory, GAObjectCompression compression, GASaveTable& table,
+                      GAObjectHashes* hashes)
+        : _factory(factory), _compression(compression), _table(table), _hashes(hashes) {}
+
+    void Enter(GNameKey key, const GAObject& value) {
+        static const GNameKey kRoot("Root");
+        if (_strategy.IsVisited(value)) return;
+        _isUnderRoot = key == kRoot;
+        _keys = {key};
+        value.Accept(*this, _strategy);
+    }
+    void KeepAlone(const GAObjectID& id) {
+        if (GASaveRecord* const record = _table.Find(id)) record->isCompressed = false;
+    }
+    void KeepLengthsAlone() {
+        for (const GAObjectID& id : _lengths) KeepAlone(id);
+    }
+
+    void VisitObject(const GAObject& object) override {
+        static const GNameKey kFields("Fields"), kAnnots("Annots");
+        if (!object.IsIndirect()) return;
+        GAObjectNativeImp& imp = *object.GetImp()->AsNative();
+        GASaveRecord& record = _table.Add(imp.GetID());
+        record.isProtected = _keys.back() == kFields || _keys.back() == kAnnots;
+        record.isCompressed = ShouldCompress(object, imp.GetID());
+        if (_hashes) imp.HashUpdate((*_hashes)[imp.GetID()]);
+    }
+    void VisitStream(const GAStream& stream) override {
+        static const GNameKey kLength("Length");
+        VisitObject(stream);
+        const GAObjectID length =
+            static_cast<GADictNativeImp*>(stream.GetDict().GetImp()->AsDict())->GetReferenceID(kLength);
+        if (!length.IsDirect()) _lengths.push_back(length);
+    }
+    void VisitArray(const GAArray& array) override {
+        VisitObject(array);
+        _keys.emplace_back();
+    }
+    void VisitArrayEnd(const GAArray&) override { _keys.pop_back(); }
+    void VisitDict(const GADict& dict) override {
+        VisitObject(dict);
+        _keys.emplace_back();
+    }
+    void VisitKey(GNameKey key) override { _keys.back() = key; }
+    void VisitDictEnd(const GADict&) override { _keys.pop_back(); }
+
+  private:
+    bool ShouldCompress(const GAObject& object, const GAObjectID& id) const {
+        const bool isWanted = _compression == GAObjectCompression::All    ? _isUnderRoot
+                              : _compression == GAObjectCompression::Keep ? _factory.IsCompressed(id)
+                                                                          : false;
+        return isWanted && id.generation == 0 && object.GetType() != GAType::Stream && !IsSpecial(object);
+    }
+
+    const GANativeObjectFactory& _factory;
+    const GAObjectCompression _compression;
+    GASaveTable& _table;
+    GAObjectHashes* const _hashes;
+    GADeepProcessingStrategy _strategy;
+    bool _isUnderRoot = false;
+    // Under which each value stands, from the outermost container on.
+    std::vector<GNameKey> _keys;
+    std::vector<GAObjectID> _lengths;
+};
+
+class GAVGatherObjects : public GAVisitor {
+  public:
+    void VisitObject(const GAObject& object) override {
+        if (object.IsIndirect()) found.push_back(object.GetImp()->AsNative()->GetID());
+    }
+    std::vector<GAObjectID> found;
+};
+
+}  // namespace
+
+void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntries& trailer,
+                     GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes) {
+    static const GNameKey kRoot("Root"), kInfo("Info");
+    GAVGatherSaveInfo gather(factory, compression, table, hashes);
+    for (const bool isRoot : {true, false}) {
+        for (const auto& [key, value] : trailer) {
+            if ((key == kRoot) == isRoot) gather.Enter(key, value);
+        }
+    }
+    gather.KeepLengthsAlone();
+    for (const auto& [key, value] : trailer) {
+        if (value.IsIndirect()) gather.KeepAlone(value.GetImp()->AsNative()->GetID());
+        if (key != kInfo) continue;
+        GAVGatherObjects reached;
+        GADeepProcessingStrategy strategy;
+        value.Accept(reached, strategy);
+        for (const GAObjectID& id : reached.found) gather.KeepAlone(id);
+    }
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "foundation/containers/GHashMap.h"
+#include "foundation/text/GNameKey.h"
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
+#include "pdf/objects/document/GADocSaveParams.h"
+#include "pdf/objects/values/GAObject.h"
+
+class GANativeObjectFactory;
+class GASaveTable;
+
+// The entries of a trailer that is to be written.
+using GATrailerEntries = std::vector<std::pair<GNameKey, GAObject>>;
+// What is known of the objects' contents when equal ones are to be merged.
+using GAObjectHashes = GHashMap<GAObjectID, GAHashAccumulator>;
+
+// Enters every object that the trailer leads to into the table, and decides which go into object streams. hashes may be
+// null.
+//
+// Some readers look for pages and the catalog without opening object streams, and for the document information too; and
+// a stream's length must be known before the stream that may hold it is read. These always stand alone.
+void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntries& trailer,
+                     GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes);

@@ -1,0 +1,164 @@
+#include "pdf/file/saving/GAXRefWriter.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "filters/general/GFlateEncode.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "foundation/streams/GOutStream.h"
+#include "pdf/file/reading/GAXRef.h"
+#include "pdf/file/saving/GASaveTable.h"
+#include "pdf/objects/values/GAName.h"
+#include "platform/files/GCopyStream.h"
+
+namespace {
+
+GBuffer Pad(int64_t value, int32_t digits) {
+    GBuffer text(value);
+    while (text.GetLength() < digits) text = GBuffer("0") + text;
+    return text;
+}
+
+int32_t CountBytes(uint64_t value) {
+    return std::max(1, (static_cast<int32_t>(std::bit_width(value)) + 7) / 8);
+}
+
+void AppendBigEndian(GBuffer& out, uint64_t value, int32_t bytes) {
+    while (bytes-- > 0) out.AppendByte(static_cast<uint8_t>(value >> 8 * bytes));
+}
+
+}  // namespace
+
+void GAXRefWriter::BuildXRefEntries() {
+    for (const auto& [id, record] : _table.GetRecords()) {
+        if (record.isSkipped) continue;
+        if (record.objectStream == 0) {
+            AddInUse(record.newID, record.place);
+        } else {
+            _entries.push_back(
+                {record.newID.GetNumber(), kCompressed, record.objectStream, static_cast<uint32_t>(record.place)});
+        }
+    }
+    AddFreeEntries();
+    std::ranges::sort(_entries, {}, &Entry::number);
+}
+
+// Free numbers form a list that begins and ends at number 0.
+void GAXRefWriter::AddFreeEntries() {
+    GArray<GAObjectID> free;
+    if (_existing) _existing->GetFreeObjects(free);
+    std::sort(free.begin(), free.end());
+    GHashMap<uint32_t, bool> used;
+    if (!free.IsEmpty()) {
+        for (const Entry& entry : _entries) used[entry.number] = true;
+    }
+    Entry last{0, kFree, 0, 65535};
+    for (const GAObjectID& id : free) {
+        const uint32_t number = id.GetNumber();
+        if (number == last.number || number > _existing->GetOriginalMaxObjectNumber() || used.Contains(number))
+            continue;
+        last.second = number;
+        _entries.push_back(last);
+        last = {number, kFree, 0, id.generation};
+    }
+    _entries.push_back(last);
+}
+
+std::vector<GAXRefWriter::Run> GAXRefWriter::GetRuns() const {
+    std::vector<Run> runs;
+    for (size_t i = 0; i < _entries.size(); ++i) {
+        if (i == 0 || _entries[i].number != _entries[i - 1].number + 1) runs.push_back({i, i});
+        runs.back().end = i + 1;
+    }
+    return runs;
+}
+
+uint32_t GAXRefWriter::GetSize() const {
+    return std::max(_entries.back().number, _existing ? _existing->GetOriginalMaxObjectNumber() : 0) + 1;
+}
+
+void GAXRefWriter::WriteXRefTable(GOutStream& out, int64_t offset, const GATrailerEntries& trailer) {
+    BuildXRefEntries();
+    out.Write("xref\r");
+    for (const Run& run : GetRuns()) {
+        out.Write(GBuffer(_entries[run.begin].number) + " " + GBuffer(static_cast<int64_t>(run.end - run.begin)) +
+                  "\r");
+        for (size_t i = run.begin; i < run.end; ++i) {
+            const Entry& entry = _entries[i];
+            out.Write(FormatLine(entry.second, entry.third, entry.type == kInUse));
+        }
+    }
+    out.Write("trailer\r<<");
+    WriteTrailerEntries(out, trailer);
+    out.Write(GBuffer("\r>>\rstartxref\r") + GBuffer(offset) + "\r%%EOF\r\n");
+}
+
+GBuffer GAXRefWriter::FormatLine(int64_t second, uint32_t third, bool isInUse) {
+    return Pad(second, 10) + " " + Pad(third, 5) + (isInUse ? " n\r\n" : " f\r\n");
+}
+
+void GAXRefWriter::WriteXRefStream(GOutStream& out, int64_t offset, const GATrailerEntries& trailer) {
+    GAObjectID id = _table.NextFreeObjectNumber();
+    while (id.generation != 0) id = _table.NextFreeObjectNumber();
+    AddInUse(id, offset);
+    BuildXRefEntries();
+
+    GBuffer widths;
+    const GBuffer entries = PackEntries(widths);
+    GMemoryInStream source(entries);
+    GFlateEncode encoder(source, 6);
+    GBuffer data;
+    GReadWholeStream(encoder, data);
+
+    out.Write(GBuffer(id.GetNumber()) + " 0 obj\r<< /Type /XRef /W " + widths + " /Index [");
+    for (const Run& run : GetRuns())
+        out.Write(GBuffer(" ") + GBuffer(_entries[run.begin].number) + " " +
+                  GBuffer(static_cast<int64_t>(run.end - run.begin)));
+    out.Write(" ]");
+    WriteTrailerEntries(out, trailer);
+    out.Write(GBuffer(" /Filter /FlateDecode /Length ") + GBuffer(data.GetLength()) + "\r>>\rstream\n");
+    out.Write(data);
+    out.Write(GBuffer("\nendstream\rendobj\rstartxref\r") + GBuffer(offset) + "\r%%EOF\r\n");
+}
+
+// Each number takes as many bytes as the largest of its column.
+GBuffer GAXRefWriter::PackEntries(GBuffer& widths) const {
+    int64_t second = 0;
+    uint32_t third = 0;
+    for (const Entry& entry : _entries) {
+        second = std::max(second, entry.second);
+        third = std::max(third, entry.third);
+    }
+    const int32_t secondWidth = CountBytes(static_cast<uint64_t>(second));
+    const int32_t thirdWidth = CountBytes(third);
+    widths = GBuffer("[ 1 ") + GBuffer(secondWidth) + " " + GBuffer(thirdWidth) + " ]";
+    GBuffer packed;
+    for (const Entry& entry : _entries) {
+        packed.AppendByte(entry.type);
+        AppendBigEndian(packed, static_cast<uint64_t>(entry.second), secondWidth);
+        AppendBigEndian(packed, entry.third, thirdWidth);
+    }
+    return packed;
+}
+
+void GAXRefWriter::WriteTrailerEntries(GOutStream& out, const GATrailerEntries& trailer) {
+    out.Write(GBuffer(" /Size ") + GBuffer(GetSize()));
+    if (_existing) out.Write(GBuffer(" /Prev ") + GBuffer(_previous));
+    WriteEntries(out, _table, trailer);
+}
+
+void GAXRefWriter::WriteEntries(GOutStream& out, GASaveTable& table, const GATrailerEntries& trailer) {
+    for (const auto& [key, value] : trailer) {
+        GBuffer name;
+        GAName::Escape(key.GetBuffer(), name);
+        out.Write(GBuffer(" /") + name);
+        GAObjectNativeImp& imp = *value.GetImp()->AsNative();
+        if (value.IsIndirect()) {
+            const GAObjectID id = GASaveTable::GetNewID(&table, imp.GetID());
+            out.Write(GBuffer(" ") + GBuffer(id.GetNumber()) + " " + GBuffer(uint32_t{id.generation}) + " R");
+        } else {
+            imp.WriteTo(out, &table, nullptr);
+        }
+    }
+}

@@ -1,0 +1,94 @@
+#include "pdf/file/storage/GANativeTempIndex.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "foundation/memory/GBuffer.h"
+
+namespace {
+
+constexpr int32_t kBlockSize = GANativePDFTempFile::kBlockSize;
+
+// Calls visit(index of block, offset in it, count) for each piece of a range of bytes.
+template <class Visit>
+void ForEachPiece(int64_t position, int64_t count, Visit visit) {
+    while (count > 0) {
+        const auto offset = static_cast<int32_t>(position % kBlockSize);
+        const auto piece = static_cast<int32_t>(std::min<int64_t>(kBlockSize - offset, count));
+        visit(static_cast<size_t>(position / kBlockSize), offset, piece);
+        position += piece;
+        count -= piece;
+    }
+}
+
+}  // namespace
+
+GANativeTempText::~GANativeTempText() {
+    for (const uint32_t block : _blocks) _store->ReleaseBlock(block);
+}
+
+void GANativeTempText::Append(const GBuffer& bytes) {
+    const uint8_t* from = bytes.GetBytes();
+    ForEachPiece(_length, bytes.GetLength(), [&](size_t index, int32_t offset, int32_t count) {
+        if (index == _blocks.size()) _blocks.push_back(_store->TakeBlock());
+        _store->WriteBlock(_blocks[index], offset, from, count);
+        from += count;
+        _length += count;
+    });
+}
+
+void GANativeTempText::Read(int64_t position, GBuffer& out, int32_t max) const {
+    out.SetLength(0);
+    ForEachPiece(
+        position, std::min<int64_t>(max, _length - position),
+        [&](size_t index, int32_t offset, int32_t count) { _store->ReadBlock(_blocks[index], offset, count, out); });
+}
+
+int32_t GANativeTempText::Overwrite(int64_t position, const GBuffer& bytes) {
+    const uint8_t* from = bytes.GetBytes();
+    ForEachPiece(position, std::min<int64_t>(bytes.GetLength(), _length - position),
+                 [&](size_t index, int32_t offset, int32_t count) {
+                     _store->WriteBlock(_blocks[index], offset, from, count);
+                     from += count;
+                 });
+    return static_cast<int32_t>(from - bytes.GetBytes());
+}
+
+std::shared_ptr<GANativeTempText> GANativeTempIndex::Find(const GAObjectID& id) const {
+    const std::shared_ptr<GANativeTempText>* const text = _texts.Find(id);
+    return text ? *text : nullptr;
+}
+
+std::shared_ptr<GANativeTempText> GANativeTempIndex::NewText() {
+    if (!_store) _store = std::make_shared<GANativePDFTempFile>();
+    return std::make_shared<GANativeTempText>(_store);
+}
+
+int32_t GANativeTempInStream::Read(GBuffer& out, int32_t max) {
+    _text->Read(_position, out, max);
+    _position += out.GetLength();
+    return out.IsEmpty() ? -1 : out.GetLength();
+}
+
+int64_t GANativeTempInStream::Skip(int64_t count) {
+    const int64_t skipped = std::clamp<int64_t>(count, 0, _text->GetLength() - _position);
+    _position += skipped;
+    return skipped;
+}
+
+GANativeTempOutStream::~GANativeTempOutStream() {
+    if (_isComplete) _index->Put(_id, _text);
+}
+
+int32_t GANativeTempOutStream::Write(const GBuffer& bytes) {
+    const bool wasComplete = std::exchange(_isComplete, false);
+    _text->Append(bytes);
+    _isComplete = wasComplete;
+    return bytes.GetLength();
+}
+
+int32_t GANativeTempPatchStream::Write(const GBuffer& bytes) {
+    const int32_t written = _text->Overwrite(_position, bytes);
+    _position += written;
+    return written;
+}

@@ -1,0 +1,86 @@
+#include "pdf/file/storage/GAStreamCopies.h"
+
+#include "foundation/memory/GBuffer.h"
+#include "foundation/streams/GInStream.h"
+#include "foundation/streams/GOutStream.h"
+#include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/reading/GAXRef.h"
+#include "pdf/objects/bodies/GAStreamNativeImp.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GANumber.h"
+#include "platform/files/GCopyStream.h"
+
+GAStreamRecord GAStreamRecord::Write(GOutStream& out, const GAObjectID& id, const GADict& dict, GInStream& data) {
+    GBuffer header("\r");
+    header += GBuffer(id.GetNumber());
+    header += " ";
+    header += GBuffer(uint32_t{id.generation});
+    header += " obj\n";
+    GAStreamRecord record{};
+    record.offset = out.Write(header);
+    record.offset += dict.GetImp()->AsNative()->WriteObject(out, nullptr, nullptr);
+    record.offset += out.Write("\rstream\n");
+    record.length = static_cast<int64_t>(GCopyStream(data, out));
+    out.Write("\rendstream\rendobj");
+    return record;
+}
+
+GBuffer GAStreamRecord::GetLengthEntry(const GANumber& length) {
+    constexpr int32_t kPlace = 28;
+    GBuffer text("Length ");
+    if (length.IsIndirect()) {
+        text += GBuffer(length.GetObjectNumber());
+        text += " ";
+        text += GBuffer(length.GetGeneration());
+        text += " R";
+    } else {
+        text += GBuffer(length.GetInt64());
+    }
+    while (text.GetLength() < kPlace) text.AppendByte(' ');
+    return text;
+}
+
+void GAStreamCopies::Add(const GAStream& source, GAObjectNativeImp& copy) {
+    _copies[source].push_back(&copy);
+}
+
+void GAStreamCopies::Remove(const GAObjectNativeImp& copy) {
+    for (auto& [source, copies] : _copies) std::erase(copies, &copy);
+    std::erase_if(_copies, [](auto& entry) { return entry.second.empty(); });
+}
+
+void GAStreamCopies::MoveAll() {
+    while (!_copies.empty()) {
+        Move(_copies.begin()->second);
+        _copies.erase(_copies.begin());
+    }
+}
+
+void GAStreamCopies::MoveThoseFrom(const GADoc& doc) {
+    for (auto entry = _copies.begin(); entry != _copies.end();) {
+        if (entry->first.GetDoc() == doc) {
+            Move(entry->second);
+            entry = _copies.erase(entry);
+        } else {
+            ++entry;
+        }
+    }
+}
+
+void GAStreamCopies::Move(const Copies& copies) {
+    for (GAObjectNativeImp* const copy : copies) {
+        const GAStream stream(copy->AsStream());
+        const std::unique_ptr<GInStream> data = stream.GetStream(false);
+        GAStreamRecord record;
+        {
+            const std::unique_ptr<GOutStream> out = _factory._xref.OpenObjectOutStream(copy->GetID());
+            record = GAStreamRecord::Write(*out, copy->GetID(), stream.GetDict(), *data);
+        }
+        bool fromFile;
+        static_cast<GAStreamNativeImp*>(copy->AsStream())
+            ->ReplaceDataSource(std::make_unique<GPartialInStream>(
+                _factory._xref.OpenObjectStream(copy->GetID(), fromFile), record.offset, record.length));
+        copy->ClearChanged();
+        stream.GetDict().GetImp()->AsNative()->ClearChanged();
+    }
+}

@@ -1,0 +1,198 @@
+#include "pdf/objects/bodies/GAInlineImps.h"
+
+#include "pdf/objects/bodies/GAStorageCopier.h"
+#include "pdf/objects/document/GAObjectFactory.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
+#include "pdf/objects/walks/GAEquivalenceStrategy.h"
+#include "pdf/objects/walks/GAHashingStrategy.h"
+
+void GAArrayInlineImp::FillUpTo(int32_t count) {
+    while (_elements.GetCount() < count) _elements.Append(GANull());
+}
+
+void GAArrayInlineImp::Put(int32_t index, const GAObject& value) {
+    if (index < 0) return;
+    GAObject kept = value;
+    FillUpTo(index + 1);
+    // The old element goes last: its end may come back to this array.
+    std::swap(_elements[index], kept);
+}
+
+void GAArrayInlineImp::Insert(int32_t index, const GAObject& value) {
+    if (index < 0) return;
+    FillUpTo(index);
+    _elements.Insert(index, value);
+}
+
+void GAArrayInlineImp::Remove(int32_t index) {
+    if (index >= 0 && index < _elements.GetCount()) _elements.RemoveAt(index);
+}
+
+GAObject GAArrayInlineImp::Get(int32_t index) const {
+    return index >= 0 && index < _elements.GetCount() ? _elements[index] : GANull();
+}
+
+std::unique_ptr<GAArrayIteratorImp> GAArrayInlineImp::NewIterator(bool reverse) {
+    return std::make_unique<GAArrayIteratorInlineImp>(*this, reverse);
+}
+
+GAObject GAArrayInlineImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
+    GAArray clone = target.GetObjectFactory()->NewInlineArray();
+    strategy.CloneContents(GAArray(this), clone, target);
+    return clone;
+}
+
+GAObject GAArrayInlineImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
+    GAArray copy(doc, GAStorage::Direct);
+    copier.CopyContents(GAArray(this), copy, doc);
+    return copy;
+}
+
+bool GAArrayInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentArray(GAArray(this), other);
+}
+int32_t GAArrayInlineImp::Hash(GAHashingStrategy& strategy) {
+    return GAArray(this).Hash(strategy);
+}
+void GAArrayInlineImp::Flatten(GATokenStack& tokens) {
+    GAArray(this).Flatten(tokens);
+}
+
+GAObject GADictInlineImp::Get(GNameKey key) const {
+    const GAObject* value = _entries.Find(key);
+    return value ? *value : GANull();
+}
+
+std::unique_ptr<GADictIteratorImp> GADictInlineImp::NewIterator() {
+    return std::make_unique<GADictIteratorInlineImp>(*this);
+}
+
+GAObject GADictInlineImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
+    GADict clone = target.GetObjectFactory()->NewInlineDict();
+    strategy.CloneContents(GADict(this), clone, target);
+    return clone;
+}
+
+GAObject GADictInlineImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
+    GADict copy(doc, GAStorage::Direct);
+    copier.CopyContents(GADict(this), copy, doc);
+    return copy;
+}
+
+bool GADictInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentDict(GADict(this), other);
+}
+int32_t GADictInlineImp::Hash(GAHashingStrategy& strategy) {
+    return GADict(this).Hash(strategy);
+}
+void GADictInlineImp::Flatten(GATokenStack& tokens) {
+    GADict(this).Flatten(tokens);
+}
+
+GAObject GABoolInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
+    return target.GetObjectFactory()->NewInlineBool(_value);
+}
+GAObject GABoolInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
+    return GABool(doc, _value, GAStorage::Direct);
+}
+bool GABoolInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentBool(GABool(this), other);
+}
+int32_t GABoolInlineImp::Hash(GAHashingStrategy& strategy) {
+    return GABool(this).Hash(strategy);
+}
+void GABoolInlineImp::Flatten(GATokenStack& tokens) {
+    GABool(this).Flatten(tokens);
+}
+
+GAObject GANameInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
+    return target.GetObjectFactory()->NewInlineName(_key);
+}
+GAObject GANameInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
+    return GAName(doc, _key, GAStorage::Direct);
+}
+bool GANameInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentName(GAName(this), other);
+}
+int32_t GANameInlineImp::Hash(GAHashingStrategy& strategy) {
+    return GAName(this).Hash(strategy);
+}
+void GANameInlineImp::Flatten(GATokenStack& tokens) {
+    GAName(this).Flatten(tokens);
+}
+
+// Exact, and only what fits 32 bits: the operands of page content that are integers by their syntax.
+bool GANumberInlineImp::IsInteger() const {
+    return _value >= INT32_MIN && _value <= INT32_MAX && static_cast<int32_t>(_value) == _value;
+}
+GAObject GANumberInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
+    return target.GetObjectFactory()->NewInlineNumber(_value);
+}
+GAObject GANumberInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
+    return GANumber(doc, _value, GAStorage::Direct);
+}
+bool GANumberInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentNumber(GANumber(this), other);
+}
+int32_t GANumberInlineImp::Hash(GAHashingStrategy& strategy) {
+    return GANumber(this).Hash(strategy);
+}
+void GANumberInlineImp::Flatten(GATokenStack& tokens) {
+    GANumber(this).Flatten(tokens);
+}
+
+GAObject GAStringInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
+    GAString clone = target.GetObjectFactory()->NewInlineString(_bytes);
+    clone.SetHex(_isHex);
+    return clone;
+}
+GAObject GAStringInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
+    GAString copy(doc, _bytes, GAStorage::Direct);
+    if (_isHex) copy.SetHex(true);
+    return copy;
+}
+bool GAStringInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentString(GAString(this), other);
+}
+int32_t GAStringInlineImp::Hash(GAHashingStrategy& strategy) {
+    return GAString(this).Hash(strategy);
+}
+void GAStringInlineImp::Flatten(GATokenStack& tokens) {
+    GAString(this).Flatten(tokens);
+}
+
+bool GAArrayIteratorInlineImp::Next(GAObject& out) {
+    _onElement = _position.Next();
+    if (_onElement) out = *_position;
+    return _onElement;
+}
+
+bool GADictIteratorInlineImp::Step() {
+    if (!_started) {
+        _started = true;
+        _position = _entries.begin();
+    } else if (!(_position == _entries.end())) {
+        ++_position;
+    }
+    return !(_position == _entries.end());
+}
+
+bool GADictIteratorInlineImp::NextKey(GNameKey& key) {
+    if (!Step()) return false;
+    key = _position->key;
+    return true;
+}
+
+bool GADictIteratorInlineImp::NextValue(GAObject& value) {
+    if (!Step()) return false;
+    value = _position->value;
+    return true;
+}
+
+bool GADictIteratorInlineImp::Next(GNameKey& key, GAObject& value) {
+    if (!Step()) return false;
+    key = _position->key;
+    value = _position->value;
+    return true;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pdf/objects/bodies/GANativeIndirectReference.h"
+
+// What arrays and dictionaries of a file do with each value that they hold.
+namespace GANativeContents {
+
+using Content = GSharedObject<GAObjectNativeImp>;
+
+// The value behind a content: references are followed.
+inline GAObject Resolve(const Content& content) {
+    const GANativeIndirectReference* const reference = content->AsReference();
+    return reference ? reference->Resolve() : GAObject(content.Get());
+}
+
+// What container stores for value. Throws before anything changes.
+Content Prepare(const GAObjectNativeImp& container, const GAObject& value);
+// The factory counts who refers to the objects that it made.
+void StartHolding(const GAObjectNativeImp& container, const Content& content);
+void StopHolding(const GAObjectNativeImp& container, const Content& content);
+
+}  // namespace GANativeContents

@@ -1,0 +1,46 @@
+#include "pdf/objects/bodies/GANativeIndirectReference.h"
+
+#include "foundation/memory/GBuffer.h"
+#include "foundation/streams/GOutStream.h"
+#include "pdf/file/GADocNativeImp.h"
+#include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/saving/GASaveTable.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/values/GANull.h"
+
+GAObject GANativeIndirectReference::Resolve() const {
+    GADocNativeImp* const owner = GetOwner();
+    if (!owner) throw GAExLowLevelNative(1000102);
+    // While a file's cross-reference is being read, its objects can't be found yet.
+    return owner->IsLoaded() ? owner->GetNativeFactory().LoadObject(GetID()) : GANull();
+}
+
+GAObject GANativeIndirectReference::Clone(GACloneStrategy&, const GADoc&) {
+    return {};
+}
+
+GAObject GANativeIndirectReference::Copy(GAStorageCopier&, const GADoc&) {
+    return {};
+}
+
+int32_t GANativeIndirectReference::Hash(GAHashingStrategy& strategy) {
+    return Resolve().GetImp()->Hash(strategy);
+}
+
+int64_t GANativeIndirectReference::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler*) {
+    GAObjectID id = GetID();
+    if (numbers && !numbers->IsIncremental() && !numbers->Find(id)) {
+        // Either an object that is nothing but a reference stood in between, or there is no object. In a file with new
+        // numbers the old one would lead to another object.
+        const GAObject object = Resolve();
+        if (!object.IsIndirect()) return out.Write(" null");
+        id = object.GetImp()->AsNative()->GetID();
+    }
+    id = GASaveTable::GetNewID(numbers, id);
+    GBuffer text(" ");
+    text += GBuffer(id.GetNumber());
+    text += " ";
+    text += GBuffer(uint32_t{id.generation});
+    text += " R";
+    return out.Write(text);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
+
+// What a container holds in place of an indirect object. Its identifier is that of the object it refers to. Nobody but
+// containers sees references: reading follows them.
+class GANativeIndirectReference : public GAObjectNativeImp {
+  public:
+    explicit GANativeIndirectReference(const GAObjectID& id) : GAObjectNativeImp(id) {}
+
+    // The object, or the null object when the file has none.
+    GAObject Resolve() const;
+
+    GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
+    GAObject Copy(GAStorageCopier& copier, const GADoc& doc) override;
+    GAType GetType() const override { return GAType::Reference; }
+    int32_t GetGeneration() const override { return GetID().generation; }
+    bool IsEquivalent(const GAObject&, GAEquivalenceStrategy&) override { return false; }
+    int32_t Hash(GAHashingStrategy& strategy) override;
+    void Flatten(GATokenStack&) override {}
+    GANativeIndirectReference* AsReference() override { return this; }
+    bool IsUnshared() const override { return true; }
+    void HashUpdate(GAHashAccumulator& accumulator) override { accumulator.references.push_back(GetID()); }
+    int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
+};

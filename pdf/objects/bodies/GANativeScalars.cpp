@@ -1,0 +1,196 @@
+#include "pdf/objects/bodies/GANativeScalars.h"
+
+#include <cmath>
+
+#include "foundation/streams/GOutStream.h"
+#include "foundation/text/GHexText.h"
+#include "pdf/file/saving/GASaveTable.h"
+#include "pdf/objects/bodies/GAStorageCopier.h"
+#include "pdf/objects/document/GAObjectFactory.h"
+#include "pdf/objects/document/GAStandardSecurityHandler.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
+#include "pdf/objects/walks/GAEquivalenceStrategy.h"
+#include "pdf/objects/walks/GAHashingStrategy.h"
+
+namespace {
+
+// Simple values hash without asking the strategy.
+uint32_t HashSimple(GAObjectImp& value) {
+    struct Unused : GAHashingStrategy {
+        Unused() : GAHashingStrategy(0) {}
+        int32_t Hash(const GAObject&) override { return 0; }
+    } unused;
+    return static_cast<uint32_t>(value.Hash(unused));
+}
+
+template <class Make>
+GAObject CloneSimple(GAObjectNativeImp& value, GACloneStrategy& strategy, const GADoc& target, Make make) {
+    const GAObject source(&value);
+    GAObject clone;
+    if (strategy.FindCloneIn(target, source, clone)) return clone;
+    clone = make(*target.GetObjectFactory(), value.GetStorage());
+    if (value.IsIndirect()) strategy.AddClone(source, clone);
+    return clone;
+}
+
+}  // namespace
+
+GAObject GABoolNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
+    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewBool(_value, s); });
+}
+
+GAObject GABoolNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
+    copier.Visit(*this);
+    return doc.GetObjectFactory()->NewInlineBool(_value);
+}
+
+bool GABoolNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentBool(GABool(this), other);
+}
+
+int32_t GABoolNativeImp::Hash(GAHashingStrategy& strategy) {
+    return GABool(this).Hash(strategy);
+}
+
+void GABoolNativeImp::Flatten(GATokenStack& tokens) {
+    GABool(this).Flatten(tokens);
+}
+
+void GABoolNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
+    accumulator.hash ^= HashSimple(*this);
+}
+
+int64_t GABoolNativeImp::WriteTo(GOutStream& out, GASaveTable*, const GAStandardSecurityHandler*) {
+    return out.Write(_value ? " true" : " false");
+}
+
+bool GANumberNativeImp::IsInteger() const {
+    // As near as a sum of decimals comes to one.
+    return std::fabs(_value - std::trunc(_value)) <= 1e-10;
+}
+
+GAObject GANumberNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
+    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewNumber(_value, s); });
+}
+
+GAObject GANumberNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
+    copier.Visit(*this);
+    return doc.GetObjectFactory()->NewInlineNumber(_value);
+}
+
+bool GANumberNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentNumber(GANumber(this), other);
+}
+
+int32_t GANumberNativeImp::Hash(GAHashingStrategy& strategy) {
+    return GANumber(this).Hash(strategy);
+}
+
+void GANumberNativeImp::Flatten(GATokenStack& tokens) {
+    GANumber(this).Flatten(tokens);
+}
+
+void GANumberNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
+    accumulator.hash ^= HashSimple(*this);
+}
+
+int64_t GANumberNativeImp::WriteTo(GOutStream& out, GASaveTable*, const GAStandardSecurityHandler*) {
+    GBuffer text(IsIndirect() ? "\r" : " ");
+    // PDF has no text for infinity and for what isn't a number.
+    if (!std::isfinite(_value)) {
+        text += "0";
+    } else {
+        text += IsInteger() && std::fabs(_value) < 1e18 ? GBuffer(static_cast<int64_t>(_value)) : GBuffer(_value);
+    }
+    return out.Write(text);
+}
+
+GAObject GANameNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
+    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewName(_key, s); });
+}
+
+GAObject GANameNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
+    copier.Visit(*this);
+    return doc.GetObjectFactory()->NewInlineName(_key);
+}
+
+bool GANameNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentName(GAName(this), other);
+}
+
+int32_t GANameNativeImp::Hash(GAHashingStrategy& strategy) {
+    return GAName(this).Hash(strategy);
+}
+
+void GANameNativeImp::Flatten(GATokenStack& tokens) {
+    GAName(this).Flatten(tokens);
+}
+
+void GANameNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
+    accumulator.hash ^= HashSimple(*this);
+}
+
+int64_t GANameNativeImp::WriteTo(GOutStream& out, GASaveTable*, const GAStandardSecurityHandler*) {
+    GBuffer name;
+    GAName::Escape(_key.GetBuffer(), name);
+    return out.Write(" /") + out.Write(name);
+}
+
+void GAStringNativeImp::SetHex(bool hex) {
+    _hex = hex;
+    MarkDirty();
+}
+
+GAObject GAStringNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
+    return CloneSimple(*this, strategy, target, [this](auto& factory, auto storage) {
+        GAString clone = factory.NewString(_bytes, storage);
+        clone.GetImp()->AsString()->SetHex(_hex);
+        return clone;
+    });
+}
+
+GAObject GAStringNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
+    copier.Visit(*this);
+    GAString copy = doc.GetObjectFactory()->NewInlineString(_bytes);
+    copy.GetImp()->AsString()->SetHex(_hex);
+    return copy;
+}
+
+bool GAStringNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
+    return strategy.IsEquivalentString(GAString(this), other);
+}
+
+int32_t GAStringNativeImp::Hash(GAHashingStrategy& strategy) {
+    return GAString(this).Hash(strategy);
+}
+
+void GAStringNativeImp::Flatten(GATokenStack& tokens) {
+    GAString(this).Flatten(tokens);
+}
+
+void GAStringNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
+    handler.DecryptString(_bytes, static_cast<int32_t>(GetID().GetNumber()), GetID().generation);
+}
+
+void GAStringNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
+    accumulator.hash ^= HashSimple(*this);
+}
+
+int64_t GAStringNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {
+    GBuffer bytes = _bytes;
+    // A string in no indirect object belongs to the trailer, which is never encrypted.
+    if (const GAObjectID id = GASaveTable::GetNewID(numbers, GetID()); encryption && id.GetNumber() != 0)
+        encryption->EncryptString(bytes, static_cast<int32_t>(id.GetNumber()), id.generation);
+    GBuffer text(_hex ? " <" : " (");
+    if (_hex) {
+        GHexEncodeText(bytes, text);
+    } else {
+        for (const char c : bytes.GetView()) {
+            if (c == '(' || c == ')' || c == '\\' || c == '\r') text.AppendByte('\\');
+            text.AppendByte(static_cast<uint8_t>(c == '\r' ? 'r' : c));
+        }
+    }
+    text.AppendByte(_hex ? '>' : ')');
+    return out.Write(text);
+}

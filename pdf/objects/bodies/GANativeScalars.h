@@ -1,0 +1,102 @@
+#pragma once
+
+#include "foundation/memory/GBuffer.h"
+#include "foundation/text/GNameKey.h"
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
+#include "pdf/objects/bodies/GATypedImps.h"
+
+// The simple values of a file. They don't change once made, except a string's form and its bytes at decryption: edits
+// replace them. The constructors without an identifier serve the parser.
+
+class GABoolNativeImp : public GABoolImp, public GAObjectNativeImp {
+  public:
+    explicit GABoolNativeImp(bool value) : _value(value) {}
+    GABoolNativeImp(const GAObjectID& id, bool value) : GAObjectNativeImp(id), _value(value) {}
+
+    bool Get() const override { return _value; }
+    GAObjectImp* AsObject() override { return this; }
+    GABoolImp* AsBool() override { return this; }
+
+    GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
+    GAObject Copy(GAStorageCopier& copier, const GADoc& doc) override;
+    GAType GetType() const override { return GAType::Bool; }
+    bool IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) override;
+    int32_t Hash(GAHashingStrategy& strategy) override;
+    void Flatten(GATokenStack& tokens) override;
+    void HashUpdate(GAHashAccumulator& accumulator) override;
+    int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
+
+  private:
+    bool _value;
+};
+
+class GANumberNativeImp : public GANumberImp, public GAObjectNativeImp {
+  public:
+    explicit GANumberNativeImp(double value) : _value(value) {}
+    GANumberNativeImp(const GAObjectID& id, double value) : GAObjectNativeImp(id), _value(value) {}
+
+    double GetReal() const override { return _value; }
+    bool IsInteger() const override;
+    GAObjectImp* AsObject() override { return this; }
+    GANumberImp* AsNumber() override { return this; }
+
+    GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
+    GAObject Copy(GAStorageCopier& copier, const GADoc& doc) override;
+    GAType GetType() const override { return GAType::Number; }
+    bool IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) override;
+    int32_t Hash(GAHashingStrategy& strategy) override;
+    void Flatten(GATokenStack& tokens) override;
+    void HashUpdate(GAHashAccumulator& accumulator) override;
+    int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
+
+  private:
+    double _value;
+};
+
+class GANameNativeImp : public GANameImp, public GAObjectNativeImp {
+  public:
+    explicit GANameNativeImp(GNameKey key) : _key(key) {}
+    GANameNativeImp(const GAObjectID& id, GNameKey key) : GAObjectNativeImp(id), _key(key) {}
+
+    GNameKey GetKey() const override { return _key; }
+    GAObjectImp* AsObject() override { return this; }
+    GANameImp* AsName() override { return this; }
+
+    GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
+    GAObject Copy(GAStorageCopier& copier, const GADoc& doc) override;
+    GAType GetType() const override { return GAType::Name; }
+    bool IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) override;
+    int32_t Hash(GAHashingStrategy& strategy) override;
+    void Flatten(GATokenStack& tokens) override;
+    void HashUpdate(GAHashAccumulator& accumulator) override;
+    int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
+
+  private:
+    GNameKey _key;
+};
+
+class GAStringNativeImp : public GAStringImp, public GAObjectNativeImp {
+  public:
+    GAStringNativeImp(const GBuffer& bytes, bool hex) : _bytes(bytes), _hex(hex) {}
+    GAStringNativeImp(const GAObjectID& id, const GBuffer& bytes) : GAObjectNativeImp(id), _bytes(bytes) {}
+
+    const GBuffer& GetBytes() const override { return _bytes; }
+    bool IsHex() const override { return _hex; }
+    void SetHex(bool hex) override;
+    GAObjectImp* AsObject() override { return this; }
+    GAStringImp* AsString() override { return this; }
+
+    GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
+    GAObject Copy(GAStorageCopier& copier, const GADoc& doc) override;
+    GAType GetType() const override { return GAType::String; }
+    bool IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) override;
+    int32_t Hash(GAHashingStrategy& strategy) override;
+    void Flatten(GATokenStack& tokens) override;
+    void Decrypt(const GAStandardSecurityHandler& handler) override;
+    void HashUpdate(GAHashAccumulator& accumulator) override;
+    int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
+
+  private:
+    GBuffer _bytes;
+    bool _hex = false;
+};

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "pdf/objects/values/GAObject.h"
+#include "pdf/objects/values/GAObjectID.h"
+
+class GADocNativeImp;
+class GANativeIndirectReference;
+class GANativeObjectFactory;
+class GASaveTable;
+class GAStandardSecurityHandler;
+class GOutStream;
+
+// What the merge of equal objects at a save knows of an object's content.
+struct GAHashAccumulator {
+    uint32_t hash = 0;
+    // Met on the way; their own content isn't hashed.
+    std::vector<GAObjectID> references;
+};
+
+// Leads values to their document for as long as it lives. Handles to values don't keep a document alive, and may
+// outlive it.
+class GADocLink : public GRefCount {
+  public:
+    explicit GADocLink(GADocNativeImp& doc) : _doc(&doc) {}
+    GADocNativeImp* GetDoc() const { return _doc; }
+    void Cut() { _doc = nullptr; }
+
+  private:
+    GADocNativeImp* _doc;
+};
+
+// Base of all values that belong to a file.
+//
+// A container holds direct values themselves, and indirect ones as GANativeIndirectReference. A direct value knows the
+// number of the indirect object that contains it: that object is marked when the value changes, and its key decrypts
+// the value. A value fresh from the parser gets its identifier (SetIdWord), then its document (AttachToDoc), then is
+// decrypted (Decrypt); containers pass each of these on to their direct contents.
+//
+// Where a document is needed and there is none, GAExLowLevelNative 1000102 is thrown.
+class GAObjectNativeImp : public GAObjectImp {
+  public:
+    bool IsValid() const override;
+    GAStorage GetStorage() const override { return _id.IsDirect() ? GAStorage::Direct : GAStorage::Indirect; }
+    bool IsCompressed() const override;
+    bool IsInXRefStream() const override;
+    void SetCompressed(bool compressed) override;
+    // 1000101 for a direct value.
+    int32_t GetObjectNumber() const override;
+    int32_t GetGeneration() const override;
+    GADoc GetDoc() const override;
+    int32_t GetUseCount() const override;
+    GAObjectNativeImp* AsNative() override { return this; }
+    virtual GANativeIndirectReference* AsReference() { return nullptr; }
+
+    const GAObjectID& GetID() const { return _id; }
+    // Null until the value is attached, and after its document has gone.
+    GADocNativeImp* GetOwner() const { return _owner ? _owner->GetDoc() : nullptr; }
+    GANativeObjectFactory& GetObjectFactory() const;
+    int64_t GetByteOffset() const;
+
+    // What a container stores for this value: a new reference, or the value itself, which then belongs to the
+    // container. 1000103 when it belongs to one already.
+    virtual GAObject PrepareForContainer(const GAObjectID& container);
+    virtual void ClearContainer();
+    // Releases the contents, so that cycles end.
+    virtual void DetachFromDoc() {}
+    virtual void SetIdWord(const GAObjectID& id) { _id = id; }
+    // Takes the number and generation and keeps the flags.
+    virtual void SetObjectNumber(const GAObjectID& id);
+    virtual void AttachToDoc(const GSharedObject<GADocLink>& doc) { _owner = doc; }
+    virtual void Decrypt(const GAStandardSecurityHandler&) {}
+
+    // Marks the indirect object that holds the value, and the document.
+    virtual void MarkDirty();
+    void ClearChanged() { _id.word &= ~GAObjectID::kChanged; }
+    // Whether nobody outside holds the value or a direct one inside.
+    virtual bool IsUnshared() const;
+
+    virtual void HashUpdate(GAHashAccumulator& accumulator) = 0;
+    // An indirect object with its header and end, any other as its value. Both tables may be null. The number of bytes.
+    virtual int64_t WriteObject(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption);
+    virtual int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) = 0;
+
+  protected:
+    // As the parser makes values: direct, in no container.
+    GAObjectNativeImp() = default;
+    explicit GAObjectNativeImp(const GAObjectID& id) : _id(id) {}
+
+  private:
+    GAObjectID _id;
+    GSharedObject<GADocLink> _owner;
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "foundation/streams/GPartialInStream.h"
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
+#include "pdf/objects/bodies/GATypedImps.h"
+#include "pdf/objects/values/GADict.h"
+
+// A stream of a file: a direct dictionary, and a window on the stored data that is never read itself. Every reader gets
+// a clone of it, so the data stays where it is until someone asks.
+//
+// How long the data is stands in the dictionary, maybe in another object, and is looked up by the first reader.
+class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
+  public:
+    // For the parser. The window begins with the data and may reach beyond it.
+    GAStreamNativeImp(const GADict& dict, std::unique_ptr<GPartialInStream> source);
+    // Takes the dictionary as its own; 1000103 when that belongs to a container. The window ends with the data.
+    GAStreamNativeImp(const GAObjectID& id, const GADict& dict, std::unique_ptr<GPartialInStream> source);
+
+    void ReplaceDataSource(std::unique_ptr<GPartialInStream> source);
+
+    GADict GetDict() const override { return _dict; }
+    // Throws GSimpleException 2452 when there is more data than memory should hold.
+    void GetData(GBuffer& out) override;
+    std::unique_ptr<GInStream> GetStream(bool decoded) override;
+    void GetFilters(GArray<GAFilter>& filters) const override;
+    GAObjectImp* AsObject() override { return this; }
+    GAStreamImp* AsStream() override { return this; }
+
+    GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
+    // A stream has no inline form.
+    GAObject Copy(GAStorageCopier& copier, const GADoc& doc) override;
+    GAType GetType() const override { return GAType::Stream; }
+    void SetCompressed(bool) override {}
+    bool IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) override;
+    int32_t Hash(GAHashingStrategy& strategy) override;
+    void Flatten(GATokenStack& tokens) override;
+    void DetachFromDoc() override { GetDictImp().DetachFromDoc(); }
+    void SetIdWord(const GAObjectID& id) override;
+    void SetObjectNumber(const GAObjectID& id) override;
+    void AttachToDoc(const GSharedObject<GADocLink>& doc) override;
+    void Decrypt(const GAStandardSecurityHandler& handler) override;
+    bool IsUnshared() const override { return GetDictImp().IsUnshared(); }
+    void HashUpdate(GAHashAccumulator& accumulator) override;
+    int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
+
+  private:
+    GAObjectNativeImp& GetDictImp() const { return *_dict.GetImp()->AsNative(); }
+    GAObject CloneExternal(const GAObject& file, GACloneStrategy& strategy, const GADoc& target);
+    void SetLength(GInStream& data);
+
+    GADict _dict;
+    std::unique_ptr<GPartialInStream> _source;
+    // Whether the window ends where the data does.
+    bool _endIsKnown;
+};

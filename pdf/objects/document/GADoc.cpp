@@ -1,0 +1,154 @@
+#include "pdf/objects/document/GADoc.h"
+
+#include "foundation/containers/GArray.h"
+#include "foundation/memory/GBuffer.h"
+#include "foundation/text/GDateTime.h"
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GADocFactory.h"
+#include "pdf/objects/document/GADocImp.h"
+#include "pdf/objects/values/GADict.h"
+#include "pdf/objects/values/GAString.h"
+#include "pdf/objects/walks/GAVisitor.h"
+
+namespace {
+
+// Made when somebody first asks for it.
+struct Scratch {
+    GADoc doc;
+    int32_t starts = 0;
+};
+
+Scratch& GetScratch() {
+    static Scratch& scratch = *new Scratch;
+    return scratch;
+}
+
+void PutDate(const GADoc& doc, const char* key, const GDateTime& date) {
+    GBuffer text;
+    date.FormatPDF(text);
+    doc.GetOrCreateInfo().Put(GNameKey(key), GAString(doc, text, GAStorage::Direct));
+}
+
+}  // namespace
+
+GADoc::GADoc(const GPathName& path) : GADoc(GADocFactory::Get()->OpenDocument(path, GBuffer(), true)) {}
+GADoc::GADoc(GADocImp& imp) : _object(imp.AsObject()) {}
+
+void GADoc::AcquireDefault() {
+    ++GetScratch().starts;
+}
+
+void GADoc::ReleaseDefault() {
+    Scratch& scratch = GetScratch();
+    if (--scratch.starts > 0 || !scratch.doc.IsSet()) return;
+    scratch.doc.Close();
+    scratch.doc.Reset();
+}
+
+GADoc GADoc::GetDefault() {
+    Scratch& scratch = GetScratch();
+    if (!scratch.doc.IsSet() && scratch.starts > 0) scratch.doc.LoadOrCreate();
+    return scratch.doc;
+}
+
+void GADoc::LoadOrCreate() {
+    if (IsSet()) return GetImp()->Load();
+    *this = GADocFactory::Get()->NewDocument();
+    GDateTime now(true);
+    if (GDateTime unused; !ReadCreationDate(unused)) SetCreationDate(now);
+}
+
+void GADoc::Close() const {
+    GetImp()->Close();
+}
+
+void GADoc::Save(const GADocSaveParams& params) {
+    // Where there is no information and none can be made, or something else in its place, it stays so.
+    const bool canHaveDate = HasInfo() ? GetInfo().GetType() == GAType::Dict : GetImp()->IsWritable();
+    if (!_keepModDate && canHaveDate) SetModDate(GDateTime(true));
+    GetImp()->Save(params);
+    _keepModDate = false;
+}
+
+const GPathName& GADoc::GetPathName() const {
+    return GetImp()->GetPathName();
+}
+const GFileType* GADoc::GetPathAttributes() const {
+    return GetImp()->GetPathAttributes();
+}
+bool GADoc::SetPathAttributes(const GFileType& type) const {
+    return GetImp()->SetPathAttributes(type);
+}
+GAPDFFile* GADoc::GetFile() const {
+    return GetImp()->GetFile();
+}
+GAObjectFactory* GADoc::GetObjectFactory() const {
+    return GetImp()->GetObjectFactory();
+}
+GAUndoManager& GADoc::GetUndoManager() const {
+    return GetImp()->GetUndoManager();
+}
+
+int32_t GADoc::GetPermissions() const {
+    return GetImp()->GetPermissions();
+}
+void GADoc::GetVersion(int32_t& major, int32_t& minor) const {
+    GetImp()->GetVersion(major, minor);
+}
+GADict GADoc::GetCatalog() const {
+    return GetImp()->GetCatalog();
+}
+GAObject GADoc::GetInfo() const {
+    return GetImp()->GetInfo();
+}
+bool GADoc::HasInfo() const {
+    return GetImp()->HasInfo();
+}
+GADict GADoc::GetOrCreateInfo() const {
+    return GetImp()->GetOrCreateInfo();
+}
+void GADoc::GetID(GBuffer& first, GBuffer& second) const {
+    GetImp()->GetID(first, second);
+}
+
+void GADoc::PushModifiedState() const {
+    GetImp()->PushModifiedState();
+}
+void GADoc::PopModifiedState() const {
+    GetImp()->PopModifiedState();
+}
+
+bool GADoc::ReadCreationDate(GDateTime& out) const {
+    if (!HasInfo()) return false;
+    GAObject date = GetInfo().ToDict().Get(GNameKey("CreationDate"));
+    if (date.GetType() != GAType::String) return false;
+    out.ParsePDF(date.ToString().PeekBytes());
+    return true;
+}
+
+void GADoc::SetCreationDate(const GDateTime& date) const {
+    PutDate(*this, "CreationDate", date);
+}
+
+void GADoc::SetModDate(const GDateTime& date) {
+    PutDate(*this, "ModDate", date);
+    _keepModDate = true;
+}
+
+void GADoc::GetRevisions(GArray<int64_t>& ends) const {
+    try {
+        GetImp()->GetRevisions(ends);
+    } catch (GAException&) {
+        ends.RemoveAll();
+    }
+}
+
+int64_t GADoc::GetObjectOffset(const GAObject& object) const {
+    if (!object.IsIndirect()) return 0;
+    return GetImp()->GetObjectOffset(object.GetObjectNumber(), object.GetGeneration());
+}
+
+void GADoc::Flatten(GATokenStack& tokens) const {
+    tokens.push_back({GAToken::Kind::Enter, GetCatalog()});
+    if (HasInfo()) tokens.push_back({GAToken::Kind::Enter, GetInfo()});
+}

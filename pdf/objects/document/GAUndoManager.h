@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "foundation/memory/GFastAllocatable.h"
+
+class GADoc;
+class GADocImp;
+
+// One primitive edit of a file's object, made after the edit. Undo and Redo go through the handles while recording is
+// suspended.
+class GAUndoInfo : public GFastAllocatable {
+  public:
+    virtual ~GAUndoInfo() = default;
+
+    virtual void Undo() = 0;
+    virtual void Redo() = 0;
+};
+
+// The history of a document's edits, grouped into at most 30 steps.
+//
+// A step's identifier names the position before its first edit: UndoTo(k) and RedoTo(k) both lead to the state before
+// step k, except that RedoTo with the newest identifier redoes everything. Edits made while steps are undone drop those
+// steps, and edits made before the first step are not kept.
+class GAUndoManager {
+  public:
+    explicit GAUndoManager(GADocImp& doc);
+    ~GAUndoManager();
+    GAUndoManager(const GAUndoManager&) = delete;
+    GAUndoManager& operator=(const GAUndoManager&) = delete;
+
+    // Opens a step and returns its identifier.
+    int32_t BeginStep();
+    void AddRecord(std::unique_ptr<GAUndoInfo> record);
+    // Identifiers that aren't in the history, or lie in the other direction, do nothing.
+    void UndoTo(int32_t step);
+    void RedoTo(int32_t step);
+    void Clear();
+
+    // Whether an edit made now is kept. If not, its record need not be made.
+    bool IsRecording() const { return !_suspended && !_steps.empty(); }
+    bool IsSuspended() const { return _suspended; }
+    void SetSuspended(bool suspended) { _suspended = suspended; }
+
+  private:
+    struct Step {
+        int32_t identifier;
+        size_t firstRecord;
+    };
+    static constexpr int32_t kNothingUndone = -1;
+
+    void DropOldestStep();
+    void DropRedo();
+    void DeleteRecords(size_t first, size_t end);
+    void SendDropped(int32_t step);
+    int32_t FindStep(int32_t identifier) const;
+    size_t GetPosition() const;
+
+    GADocImp& _doc;
+    std::vector<std::unique_ptr<GAUndoInfo>> _records;
+    std::vector<Step> _steps;
+    int32_t _lastIdentifier = 0;
+    // The oldest step that is undone.
+    int32_t _current = kNothingUndone;
+    bool _suspended = false;
+};
+
+// Suspends a document's undo recording for a scope.
+class GAUndoSuspender {
+  public:
+    explicit GAUndoSuspender(const GADoc& doc);
+    explicit GAUndoSuspender(GAUndoManager& manager);
+    ~GAUndoSuspender() { _manager.SetSuspended(_before); }
+    GAUndoSuspender(const GAUndoSuspender&) = delete;
+    GAUndoSuspender& operator=(const GAUndoSuspender&) = delete;
+
+  private:
+    GAUndoManager& _manager;
+    const bool _before;
+};

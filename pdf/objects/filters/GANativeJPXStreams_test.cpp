@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "foundation/messages/GException.h"
+#include "foundation/streams/GMemoryInStream.h"
+#include "pdf/objects/filters/GANativeJPXDecodeStream.h"
+#include "pdf/objects/filters/GANativeJPXEncodeStream.h"
+
+namespace {
+
+GJPXHeader MakeHeader(uint32_t width, uint32_t height, uint16_t components, uint8_t bits) {
+    GJPXHeader header;
+    header.width = width;
+    header.height = height;
+    header.components = components;
+    header.bitDepth = bits;
+    header.SetColorSpecs(components == 3 ? 16 : 17, {});
+    return header;
+}
+
+GBuffer Encode(const GJPXHeader& header, const GBuffer& samples) {
+    GJPXEncodeParams params;
+    params.lossy = 0;
+    GANativeJPXEncodeStream stream(std::make_unique<GMemoryInStream>(samples), header, params);
+    GBuffer file;
+    stream.Read(file, INT32_MAX);
+    return file;
+}
+
+GBuffer MakeSamples(int32_t size, uint8_t mask = 0xff) {
+    GBuffer samples;
+    for (int32_t i = 0; i < size; ++i) samples.AppendByte(static_cast<uint8_t>((i % 401 * (i % 53) / 7 + i) & mask));
+    return samples;
+}
+
+TEST(GANativeJPXStreams, KeepSamplesOfEveryDepth) {
+    const struct {
+        GJPXHeader header;
+        GBuffer samples;
+    } cases[] = {
+        {MakeHeader(10, 3, 1, 1), MakeSamples(3 * 2, 0xc0)},  // rows of 10 bits
+        {MakeHeader(7, 5, 1, 4), MakeSamples(5 * 4, 0xf0)},
+        {MakeHeader(300, 260, 3, 8), MakeSamples(300 * 260 * 3)},  // more than one tile
+        {MakeHeader(9, 9, 1, 16), MakeSamples(9 * 9 * 2)},
+    };
+    for (const auto& [header, samples] : cases) {
+        const GBuffer file = Encode(header, samples);
+        GANativeJPXDecodeStream stream(std::make_unique<GMemoryInStream>(file));
+        EXPECT_EQ(stream.GetHeader()->bitDepth, header.bitDepth);
+        EXPECT_EQ(stream.GetHeader()->GetEnumeratedColorSpace(), header.GetEnumeratedColorSpace());
+        GBuffer decoded, again;
+        stream.Read(decoded, INT32_MAX);
+        EXPECT_EQ(decoded, samples) << int{header.bitDepth} << " bits";
+
+        const std::unique_ptr<GInStream> clone = stream.Clone();
+        clone->Reset();
+        clone->Read(again, INT32_MAX);
+        EXPECT_EQ(again, samples);
+    }
+}
+
+TEST(GANativeJPXStreams, DecodeSmallerImages) {
+    const GBuffer file = Encode(MakeHeader(201, 100, 1, 8), GBuffer(std::string_view(std::string(201 * 100, 'A'))));
+    GANativeJPXDecodeStream stream(std::make_unique<GMemoryInStream>(file));
+    stream.SetReduction(4);
+    EXPECT_EQ(stream.GetDeliveredWidth(), 51);
+    EXPECT_EQ(stream.GetDeliveredHeight(), 25);
+    EXPECT_EQ(stream.GetHeader()->width, 201u);
+    GBuffer decoded;
+    EXPECT_EQ(stream.Read(decoded, INT32_MAX), 51 * 25);
+    EXPECT_EQ(decoded[600], 'A');
+}
+
+TEST(GANativeJPXStreams, ReadWhatIsThere) {
+    const GBuffer samples = MakeSamples(400 * 400);
+    const GBuffer file = Encode(MakeHeader(400, 400, 1, 8), samples);
+    const size_t start = file.GetView().find("\xff\x4f\xff\x51");
+
+    // The code stream without its boxes, and one whose end is missing.
+    for (const GBuffer& data :
+         {file.Substring(static_cast<int32_t>(start)), file.Substring(0, file.GetLength() * 9 / 10)}) {
+        GANativeJPXDecodeStream stream(std::make_unique<GMemoryInStream>(data));
+        GBuffer decoded;
+        ASSERT_EQ(stream.Read(decoded, INT32_MAX), samples.GetLength());
+        EXPECT_EQ(decoded.Substring(0, 256), samples.Substring(0, 256));
+    }
+
+    GBuffer huge = file;
+    huge.Replace(static_cast<int32_t>(start) + 8, 8, "\x7f\xff\xff\xff\x7f\xff\xff\xff", 8);
+    for (const GBuffer& data :
+         {GBuffer(), GBuffer("nothing"), file.Substring(0, static_cast<int32_t>(start) + 20), huge}) {
+        EXPECT_THROW(GANativeJPXDecodeStream(std::make_unique<GMemoryInStream>(data)), GSimpleException);
+    }
+    EXPECT_THROW(Encode(MakeHeader(400, 401, 1, 8), samples), GSimpleException);
+}
+
+}  // namespace

@@ -1,0 +1,107 @@
+#include "pdf/objects/values/GAObject.h"
+
+#include "pdf/objects/GAException.h"
+#include "pdf/objects/bodies/GAStorageCopier.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GAObjectFactory.h"
+#include "pdf/objects/values/GAObjectID.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
+#include "pdf/objects/walks/GAEquivalenceStrategy.h"
+
+namespace {
+
+template <class Imp>
+Imp* Require(Imp* imp) {
+    if (!imp) throw GAExWrongObjectType();
+    return imp;
+}
+
+}  // namespace
+
+GADoc GAObject::GetDoc() const {
+    return _imp->GetDoc();
+}
+
+GAArray GAObject::ToArray() const {
+    return GAArray(Require(_imp ? _imp->AsArray() : nullptr));
+}
+GABool GAObject::ToBool() const {
+    return GABool(Require(_imp ? _imp->AsBool() : nullptr));
+}
+GADict GAObject::ToDict() const {
+    return GADict(Require(_imp ? _imp->AsDict() : nullptr));
+}
+GADoc GAObject::ToDoc() const {
+    return GADoc(*Require(_imp ? _imp->AsDoc() : nullptr));
+}
+GAName GAObject::ToName() const {
+    return GAName(Require(_imp ? _imp->AsName() : nullptr));
+}
+GANull GAObject::ToNull() const {
+    return GANull(Require(_imp ? _imp->AsNull() : nullptr));
+}
+GANumber GAObject::ToNumber() const {
+    return GANumber(Require(_imp ? _imp->AsNumber() : nullptr));
+}
+GAStream GAObject::ToStream() const {
+    return GAStream(Require(_imp ? _imp->AsStream() : nullptr));
+}
+GAString GAObject::ToString() const {
+    return GAString(Require(_imp ? _imp->AsString() : nullptr));
+}
+
+void GAObject::Clone(GACloneStrategy& strategy, const GADoc& target) {
+    *this = _imp->Clone(strategy, target);
+}
+
+void GAObject::CloneOrShare(GACloneStrategy& strategy, const GADoc& target) {
+    bool wasIndirect = IsIndirect();
+    if (wasIndirect) {
+        if (GAObject equal = target.GetObjectFactory()->FindEquivalentObject(*this); equal.IsSet()) {
+            *this = equal;
+            return;
+        }
+    }
+    Clone(strategy, target);
+    if (wasIndirect) ReplaceByEquivalent();
+}
+
+void GAObject::ReplaceByEquivalent() {
+    bool isScalar = GetType() < GAType::String;
+    if (isScalar && !IsIndirect()) return;
+    GAObject equal = GetDoc().GetObjectFactory()->FindEquivalentObject(*this);
+    if (equal.IsSet()) *this = equal;
+}
+
+void GAObject::Reload() {
+    GAObjectID id{static_cast<uint32_t>(GetObjectNumber()) & GAObjectID::kNumberMask,
+                  static_cast<uint16_t>(GetGeneration())};
+    *this = GetDoc().GetObjectFactory()->ReloadObject(id);
+}
+
+void GAObject::ConvertStorage(GAStorage storage, const GADoc& doc) {
+    if ((storage == GAStorage::Inline) == IsInline()) return;
+    GAStorageCopier copier;
+    *this = _imp->Copy(copier, doc);
+}
+
+bool GAObject::CopyToDoc(const GADoc& doc, bool isInline) {
+    if (IsNull()) return false;
+    if (isInline != IsInline()) {
+        ConvertStorage(isInline ? GAStorage::Inline : GAStorage::Direct, doc);
+    } else if (GetDoc() == doc) {
+        if (IsIndirect()) return false;
+        GAShallowCloneStrategy strategy;
+        Clone(strategy, doc);
+    } else {
+        GADeepCloneStrategy strategy;
+        Clone(strategy, doc);
+    }
+    return true;
+}
+
+bool GAObject::IsEquivalent(const GAObject& other) const {
+    GADeepEquivalenceStrategy strategy;
+    return _imp->IsEquivalent(other, strategy);
+}

@@ -1,0 +1,149 @@
+#include "pdf/objects/walks/GAEquivalenceStrategy.h"
+
+#include "foundation/geometry/GGeometry.h"
+#include "foundation/streams/GInStream.h"
+#include "pdf/objects/values/GAValues.h"
+#include "platform/files/GCopyStream.h"
+
+// Pairs that hold an indirect object, and the first, are remembered.
+void GADefaultEquivStrategy::EnterPair(const GAObject& first, const GAObject& second) {
+    _current = {first, second};
+    if (_first || first.IsIndirect() || second.IsIndirect()) _visited.emplace(first, second);
+    _first = false;
+}
+
+GADefaultEquivStrategy::Start GADefaultEquivStrategy::Begin(const GAObject& self, const GAObject& other) {
+    EnterPair(self, other);
+    if (self == other) return Start::Equal;
+    if (self.GetType() != other.GetType()) return Start::Different;
+    if (_compareStorage && self.GetStorage() != other.GetStorage()) return Start::Different;
+    return Start::CompareContent;
+}
+
+bool GADefaultEquivStrategy::CompareChild(const GAObject& first, const GAObject& second) {
+    if (first.IsIndirect() || second.IsIndirect()) {
+        if (!IsVisitedPair(first, second)) _pending.emplace_back(first, second);
+        return true;
+    }
+    return IsVisitedPair(first, second) || first.GetImp()->IsEquivalent(second, *this);
+}
+
+template <class Compare>
+bool GADefaultEquivStrategy::RunOutermost(Compare compare) {
+    if (_running) return compare();
+    struct Running {
+        GADefaultEquivStrategy& strategy;
+        ~Running() {
+            strategy._pending.clear();
+            strategy._running = false;
+        }
+    } running{*this};
+    _running = true;
+    if (!compare()) return false;
+    while (!_pending.empty()) {
+        auto [first, second] = std::move(_pending.back());
+        _pending.pop_back();
+        if (!IsVisitedPair(first, second) && !first.GetImp()->IsEquivalent(second, *this)) return false;
+    }
+    return true;
+}
+
+bool GADefaultEquivStrategy::IsEquivalentArray(const GAArray& self, const GAObject& other) {
+    Start start = Begin(self, other);
+    if (start != Start::CompareContent) return start == Start::Equal;
+    return RunOutermost([&] { return CompareElements(self, other.ToArray()); });
+}
+
+bool GADefaultEquivStrategy::CompareElements(const GAArray& self, const GAArray& other) {
+    int32_t count = self.GetCount();
+    if (count != other.GetCount()) return false;
+    for (int32_t i = 0; i < count; ++i) {
+        GAObject element = self.Get(i);
+        if (ShouldCompareElement(element) && !CompareChild(element, other.Get(i))) return false;
+    }
+    return true;
+}
+
+bool GADefaultEquivStrategy::IsEquivalentDict(const GADict& self, const GAObject& other) {
+    Start start = Begin(self, other);
+    if (start != Start::CompareContent) return start == Start::Equal;
+    return RunOutermost([&] { return CompareEntries(self, other.ToDict()); });
+}
+
+bool GADefaultEquivStrategy::CompareEntries(const GADict& self, const GADict& other) {
+    if (CompareEntryCounts() && self.GetCount() != other.GetCount()) return false;
+    GNameKey key;
+    GADictIterator entries(other);
+    for (GAObject value; entries.Next(key, value);) {
+        if (!ShouldCompareEntry(key, value)) continue;
+        if (!self.Has(key) || !CompareChild(value, self.Get(key))) return false;
+    }
+    if (CompareEntryCounts()) return true;
+    GADictIterator ownEntries(self);
+    for (GAObject value; ownEntries.Next(key, value);) {
+        if (ShouldCompareEntry(key, value) && !other.Has(key)) return false;
+    }
+    return true;
+}
+
+bool GADefaultEquivStrategy::IsEquivalentStream(const GAStream& self, const GAObject& other) {
+    Start start = Begin(self, other);
+    if (start != Start::CompareContent) return start == Start::Equal;
+    return RunOutermost([&] {
+        GAStream otherStream = other.ToStream();
+        if (!self.GetDict().GetImp()->IsEquivalent(otherStream.GetDict(), *this)) return false;
+        return GStreamsEqual(*self.GetStream(false), *otherStream.GetStream(false)) ||
+               GStreamsEqual(*self.GetStream(true), *otherStream.GetStream(true));
+    });
+}
+
+bool GADefaultEquivStrategy::IsEquivalentDoc(const GADoc& self, const GAObject& other) {
+    Start start = Begin(self.GetObject(), other);
+    if (start != Start::CompareContent) return start == Start::Equal;
+    return RunOutermost([&] {
+        GADoc otherDoc = other.ToDoc();
+        return CompareChild(self.GetInfo(), otherDoc.GetInfo()) &&
+               CompareChild(self.GetCatalog(), otherDoc.GetCatalog());
+    });
+}
+
+bool GADefaultEquivStrategy::IsEquivalentNull(const GANull& self, const GAObject& other) {
+    EnterPair(self, other);
+    return other.IsNull();
+}
+
+bool GADefaultEquivStrategy::IsEquivalentBool(const GABool& self, const GAObject& other) {
+    Start start = Begin(self, other);
+    return start == Start::CompareContent ? self.Get() == other.ToBool().Get() : start == Start::Equal;
+}
+
+bool GADefaultEquivStrategy::IsEquivalentNumber(const GANumber& self, const GAObject& other) {
+    Start start = Begin(self, other);
+    return start == Start::CompareContent ? GIsClose(self.GetReal(), other.ToNumber().GetReal())
+                                          : start == Start::Equal;
+}
+
+bool GADefaultEquivStrategy::IsEquivalentName(const GAName& self, const GAObject& other) {
+    Start start = Begin(self, other);
+    return start == Start::CompareContent ? self.Equals(other.ToName().GetKey()) : start == Start::Equal;
+}
+
+bool GADefaultEquivStrategy::IsEquivalentString(const GAString& self, const GAObject& other) {
+    Start start = Begin(self, other);
+    return start == Start::CompareContent ? self.PeekBytes() == other.ToString().PeekBytes() : start == Start::Equal;
+}
+
+void GADefaultEquivStrategy::GetCurrentPair(GAObject& first, GAObject& second) const {
+    first = _current.first;
+    second = _current.second;
+}
+
+bool GADefaultEquivStrategy::IsVisitedPair(const GAObject& first, const GAObject& second) const {
+    return _visited.contains(GAEquivalencePair(first, second));
+}
+
+void GADefaultEquivStrategy::Reset() {
+    _visited.clear();
+    _current = {};
+    _first = true;
+}

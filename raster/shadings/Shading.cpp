@@ -1,0 +1,189 @@
+#include "raster/shadings/Shading.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/GGuards.h"
+#include "raster/shadings/Gradients.h"
+
+namespace GraphicsTools {
+
+namespace {
+
+// Finer than that, no colour can be told from the next one; coarser than that, steps are seen.
+constexpr float kFinestTolerance = 1.0f / 4096;
+constexpr float kCoarsestTolerance = 0.25f;
+
+float Clamp(float value, ComponentRange range) {
+    return value > range.min ? std::min(value, range.max) : range.min;
+}
+
+// Where the cell that holds x begins.
+int32_t CellStart(int32_t x, int32_t pitch) {
+    return x - x % pitch;
+}
+
+}  // namespace
+
+// The colours that functions of one input give along its interval. Each is evaluated when it is first wanted, and only
+// once: a page has more pixels than a shading has colours.
+class Shading::ColourTable {
+  public:
+    ColourTable(std::vector<FunctionPtr> functions, double t0, double t1, size_t components)
+        : functions_(std::move(functions)),
+          t0_(t0),
+          width_(t1 - t0),
+          components_(components),
+          known_(kSteps + 1),
+          colours_((kSteps + 1) * components) {
+        for (const FunctionPtr& function : functions_) {
+            results_.resize(std::max(results_.size(), static_cast<size_t>(function->outputs)));
+        }
+    }
+
+    float GetWidth() const { return static_cast<float>(std::abs(width_)); }
+    const float* GetColour(float t) {
+        const double place = (t - t0_) / width_ * kSteps;
+        const size_t step = place > 0 ? static_cast<size_t>(std::min(place + 0.5, double{kSteps})) : 0;
+        float* colour = &colours_[step * components_];
+        if (!known_[step]) {
+            known_[step] = 1;
+            Evaluate(t0_ + width_ * static_cast<double>(step) / kSteps, colour);
+        }
+        return colour;
+    }
+
+  private:
+    static constexpr int32_t kSteps = 4096;
+
+    void Evaluate(double t, float* colour) {
+        if (functions_.size() == 1) {
+            functions_[0]->Evaluate(t, results_.data());
+            for (size_t j = 0; j < components_; ++j) colour[j] = static_cast<float>(results_[j]);
+            return;
+        }
+        for (size_t j = 0; j < components_; ++j) {
+            functions_[j]->Evaluate(t, results_.data());
+            colour[j] = static_cast<float>(results_[0]);
+        }
+    }
+
+    const std::vector<FunctionPtr> functions_;
+    const double t0_, width_;
+    const size_t components_;
+    std::vector<uint8_t> known_;
+    std::vector<float> colours_;
+    std::vector<double> results_;
+};
+
+bool ColourValue::IsValid() const {
+    if (components == 0) return colours.empty() && runs.empty();
+    if (colours.size() % components != 0) return false;
+    if (!runs.empty() && runs.size() * components != colours.size()) return false;
+    return std::all_of(runs.begin(), runs.end(), [](int32_t length) { return length >= 0; }) &&
+           std::all_of(colours.begin(), colours.end(), [](float value) { return value >= 0 && value <= 1; });
+}
+
+Shading::Shading(std::vector<ComponentRange> ranges, const GMatrix& matrix, const RessBounds& clip, int32_t pitch,
+                 float tolerance)
+    : ranges_(std::move(ranges)),
+      matrix_(matrix),
+      clip_(clip),
+      pitch_(std::max(pitch, 1)),
+      tolerance_(Clamp(tolerance, {kFinestTolerance, kCoarsestTolerance})) {}
+
+Shading::~Shading() = default;
+
+void Shading::CheckFunctions(const std::vector<FunctionPtr>& functions, int32_t inputs) const {
+    const size_t count = functions.size(), components = ranges_.size();
+    bool fits = count == 1 || (count == components && count > 0);
+    for (const FunctionPtr& function : functions) {
+        fits = fits && function && function->inputs == inputs &&
+               function->outputs >= (count == 1 ? static_cast<int32_t>(components) : 1);
+    }
+    if (!fits) throw Exception("Functions don't fit the shading");
+}
+
+void Shading::SetFunctions(std::vector<FunctionPtr> functions, double t0, double t1) {
+    CheckFunctions(functions, 1);
+    table_ = std::make_unique<ColourTable>(std::move(functions), t0, t1, ranges_.size());
+}
+
+RessPtr Shading::SetFunctionBased(const GMatrix& matrix, const GRect& domain, std::vector<FunctionPtr> functions) {
+    CheckFunctions(functions, 2);
+    auto resolver = std::make_unique<ShadingType1Resolver>(matrix_.GetInverse() * matrix.GetInverse(), domain,
+                                                           std::move(functions));
+    RessPtr region = resolver->GetRegion(clip_);
+    resolver_ = std::move(resolver);
+    return region;
+}
+
+RessPtr Shading::SetAxial(Point p0, Point p1, double t0, double t1, bool extend0, bool extend1) {
+    auto resolver = std::make_unique<ShadingType2Resolver>(matrix_.GetInverse(), p0, p1, t0, t1);
+    RessPtr region = resolver->GetRegion(clip_, extend0, extend1);
+    resolver_ = std::move(resolver);
+    return region;
+}
+
+RessPtr Shading::SetRadial(const Circle& first, const Circle& last, double t0, double t1, bool extend0, bool extend1) {
+    auto resolver = std::make_unique<ShadingType3Resolver>(matrix_.GetInverse(), first, last, t0, t1, extend0, extend1);
+    RessPtr region = resolver->GetRegion(clip_);
+    resolver_ = std::move(resolver);
+    return region;
+}
+
+float Shading::GetColourWidth(size_t component) const {
+    return table_ ? table_->GetWidth() : ranges_[component].max - ranges_[component].min;
+}
+
+void Shading::Resolve(ColourValue& out, int32_t y, int32_t x0, int32_t x1) {
+    out.colours.clear();
+    out.runs.clear();
+    out.components = static_cast<uint32_t>(ranges_.size());
+    if (!resolver_ || x0 >= x1) return;
+
+    const int32_t first = CellStart(x0, pitch_);
+    const size_t count = static_cast<size_t>((CellStart(x1 - 1, pitch_) - first) / pitch_) + 1;
+    const size_t perSample = table_ ? 1 : ranges_.size();
+    samples_.resize(count * perSample);
+    resolver_->Resolve(y, first + pitch_ / 2, pitch_, count, perSample, samples_.data());
+    BuildRuns(samples_.data(), count, out);
+
+    // The outer cells reach beyond the stretch.
+    out.runs.front() -= x0 - first;
+    out.runs.back() -= first + static_cast<int32_t>(count) * pitch_ - x1;
+}
+
+// A colour is compared with the first one of its run, so that a slow drift begins a new run in time.
+void Shading::BuildRuns(const float* samples, size_t count, ColourValue& out) const {
+    const size_t components = ranges_.size();
+    const float* last = nullptr;
+    for (size_t i = 0; i < count; ++i) {
+        const float* colour = table_ ? table_->GetColour(samples[i]) : samples + i * components;
+        if (colour == last) {
+            out.runs.back() += pitch_;
+            continue;
+        }
+        last = colour;
+        for (size_t j = 0; j < components; ++j) out.colours.push_back(Clamp(colour[j], ranges_[j]));
+        const float* next = out.colours.data() + out.colours.size() - components;
+        if (!out.runs.empty() && IsSameColour(next - components, next)) {
+            out.runs.back() += pitch_;
+            out.colours.resize(out.colours.size() - components);
+        } else {
+            out.runs.push_back(pitch_);
+        }
+    }
+}
+
+bool Shading::IsSameColour(const float* run, const float* next) const {
+    for (size_t j = 0; j < ranges_.size(); ++j) {
+        const float difference = std::abs(run[j] - next[j]);
+        if (difference > tolerance_) return false;
+        // Near 0 the eye is more exact.
+        if (difference >= tolerance_ / 8 && !(run[j] > next[j] - run[j] && next[j] > run[j] - next[j])) return false;
+    }
+    return true;
+}
+
+}  // namespace GraphicsTools

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "foundation/geometry/GPathData.h"
+#include "renderer/coverage/GprScanlines.h"
+
+// An outline whose curves are lines already, as the scan converter wants it.
+//
+// Curves are flattened in the space in which they come, for the scale at which the outline will reach the device: no
+// line strays from its curve by more than a fraction of a pixel. So a glyph two pixels high costs a dozen vertices and
+// a circle across the page still looks round. Points that are no numbers, and everything after them in their subpath,
+// are left out; huge ones are pulled back to where nothing can see the difference.
+class GprPathStorage {
+  public:
+    struct Vertex {
+        GPoint point;
+        enum Command : uint8_t { MoveTo, LineTo, Close } command;
+    };
+
+    // scale: how many device pixels one unit of the outline's space covers at most.
+    explicit GprPathStorage(double scale = 1);
+
+    void Append(const GPathData& path, const GMatrix* matrix = nullptr);
+    void Clear();
+
+    bool IsEmpty() const { return vertices_.empty(); }
+    const std::vector<Vertex>& GetVertices() const { return vertices_; }
+
+  private:
+    void MoveTo(GPoint point);
+    void LineTo(GPoint point);
+    void CurveTo(GPoint control1, GPoint control2, GPoint end);
+    void Close();
+    GPoint CurrentPoint() const;
+
+    double scale_;
+    double mostBend_;  // of a curve that is a line at this scale
+    std::vector<Vertex> vertices_;
+    GPoint start_;  // of the current subpath
+};
+
+// How a line is drawn along an outline.
+struct GprStrokeStyle {
+    enum Cap { ButtCap, RoundCap, SquareCap };
+    enum Join { MiterJoin, RoundJoin, BevelJoin };
+
+    double width = 1;
+    int32_t cap = ButtCap;
+    int32_t join = MiterJoin;
+    double miterLimit = 10;
+    std::vector<double> dashes;
+    double dashPhase = 0;
+    double leastPixels = 0;  // lines that come out thinner are drawn this wide
+};
+
+// The largest factor by which a matrix stretches a length.
+double GprScaleOf(const GMatrix& matrix);
+
+// A rectangle without width or height is meant as a rule, and shows in every viewer: `out` becomes one that is so many
+// pixels wide. Nothing happens for other outlines.
+void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, const GprPixelRect& clip,
+                          GprScanlines& out);
+
+// Turns outlines into coverage masks. Keeps its working memory between calls, so whoever paints many shapes keeps one.
+// Each call rebuilds `out`.
+class GprRasterizer {
+  public:
+    GprRasterizer();
+    ~GprRasterizer();
+    GprRasterizer(const GprRasterizer&) = delete;
+
+    void Fill(const GprPathStorage& path, const GMatrix& matrix, bool evenOdd, const GprPixelRect& clip,
+              GprScanlines& out);
+    // The pen is round in the outline's space. A width of 0 is the thinnest line that shows: one device pixel.
+    void Stroke(const GprPathStorage& path, const GMatrix& matrix, const GprStrokeStyle& style,
+                const GprPixelRect& clip, GprScanlines& out);
+    void TransformedRectangle(const GRect& rect, const GMatrix& matrix, const GprPixelRect& clip, GprScanlines& out);
+
+  private:
+    struct Engine;
+    std::unique_ptr<Engine> engine_;
+};

@@ -1,0 +1,223 @@
+// Paths, and how every element's masks get their colours.
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "colour/spaces/GOColorConversion.h"
+#include "colour/spaces/GOColorSpaceHelpers.h"
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "colour/spaces/GOColorValue.h"
+#include "foundation/GGuards.h"
+#include "foundation/messages/GException.h"
+#include "model/content/paths/GOPath.h"
+#include "model/content/state/GOLineState.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/errors/GOExceptionHandler.h"
+#include "renderer/coverage/GprOutlines.h"
+#include "renderer/inks/GprColorantMap.h"
+#include "renderer/painting/GprObjectBlender.h"
+#include "renderer/pixels/GprBlendTarget.h"
+
+namespace {
+
+constexpr std::array<std::pair<std::string_view, GprBlendMode>, 17> kBlendModes = {{
+    {"Compatible", GprBlendMode::Normal},
+    {"Normal", GprBlendMode::Normal},
+    {"Multiply", GprBlendMode::Multiply},
+    {"Screen", GprBlendMode::Screen},
+    {"Overlay", GprBlendMode::Overlay},
+    {"Darken", GprBlendMode::Darken},
+    {"Lighten", GprBlendMode::Lighten},
+    {"ColorDodge", GprBlendMode::ColorDodge},
+    {"ColorBurn", GprBlendMode::ColorBurn},
+    {"HardLight", GprBlendMode::HardLight},
+    {"SoftLight", GprBlendMode::SoftLight},
+    {"Difference", GprBlendMode::Difference},
+    {"Exclusion", GprBlendMode::Exclusion},
+    {"Hue", GprBlendMode::Hue},
+    {"Saturation", GprBlendMode::Saturation},
+    {"Color", GprBlendMode::Color},
+    {"Luminosity", GprBlendMode::Luminosity},
+}};
+
+// In device pixels. On a thumbnail the lines of a drawing are hundredths of a pixel wide, and would be gone.
+constexpr double kThinnestLine = 0.25;
+constexpr double kFinerThanGlyphs = 3;
+
+GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
+    return GSharedObject<GOColorSpaceResource>(color.GetColorSpace());
+}
+
+// A colour that can't be worked out, because its tint transform, palette or transfer function is damaged, is a gray as
+// dark as there is ink: text stays readable, and the page goes on.
+GprPaintColor ConvertColor(const GOColor& color, const GprPaintSettings& settings, const GprColorContext& context) try {
+    return context.ConvertPaintColor(*color.GetValue(), ColorSpaceOf(color), false, settings);
+} catch (const GException& failure) {
+    GprReportColorDamage(failure);
+    GArray<double> tints;
+    if (color.GetColorSpace()->GetType() != GOColorSpaceType::Indexed) color.GetValue()->GetComponents(tints);
+    const double tint = tints.IsEmpty() ? 1 : *std::max_element(tints.begin(), tints.end());
+    const GOColorNValue light(GArray<double>{tint > 0 ? 1 - std::min(tint, 1.0) : 1});
+    const GSharedObject<GOColorSpaceResource> gray(GOObjectFactory::Get()->GetDeviceGray());
+    return context.ConvertPaintColor(light, gray, false, GprPaintSettings());
+}
+
+// The ink "None" marks nothing, so it doesn't knock out either.
+bool IsInvisible(const GOColorSpaceResource& space) {
+    return space.GetType() == GOColorSpaceType::Separation && GOColorSpaceHasNoneColorant(space);
+}
+
+}  // namespace
+
+void GprReportColorDamage(const GException& failure) {
+    if (GOIsMissingProfile(failure) || GWorkBudget::IsSpent()) throw;
+    GODefaultExHandler().HandleCurrent();
+}
+
+GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names) {
+    for (const GBuffer& name : names) {
+        const std::string_view text(name.GetData(), static_cast<size_t>(name.GetLength()));
+        const auto known = std::find_if(kBlendModes.begin(), kBlendModes.end(),
+                                        [text](const auto& entry) { return entry.first == text; });
+        if (known != kBlendModes.end()) return known->second;
+    }
+    return GprBlendMode::Normal;
+}
+
+GprOverprintSelection GprOverprintSelection::Build(bool overprint, int32_t overprintMode, bool constant,
+                                                   const GSharedObject<GOColorSpaceResource>& space,
+                                                   const GprColorContext& context) {
+    GprOverprintSelection selection;
+    if (!overprint || !space || !space->IsUniform()) return selection;
+    const auto base = GprPatternBaseSpace(space);
+    if (overprintMode == 1 && constant && base->GetComponentCount() == 4 &&
+        context.SameProfile(base, false, GprPaintSettings::kPath)) {
+        selection.mode = GprOverprintSelection::kNonZero;
+        return selection;
+    }
+
+    selection.mode = GprOverprintSelection::kByFlags;
+    const size_t processCount = static_cast<size_t>(context.space->GetComponentCount());
+    const auto type = base->GetType();
+    if (type != GOColorSpaceType::Separation && type != GOColorSpaceType::DeviceN) {
+        selection.process.assign(processCount, 1);
+        selection.spots.assign(static_cast<size_t>(context.colorants->GetSpotCount()), 0);
+        return selection;
+    }
+    GprProcessTarget used;
+    std::vector<uint8_t> process;
+    context.colorants->SpotMasks(base, {context.space, context.isOutputSpace}, process, selection.spots, used);
+    if (std::find(process.begin(), process.end(), 1) == process.end()) {
+        selection.process.assign(processCount, 0);
+    } else if (used.isOutputSpace == context.isOutputSpace && used.space->IsSameSpace(*context.space)) {
+        selection.process = process;
+    } else {
+        selection.process.assign(processCount, 1);
+    }
+    return selection;
+}
+
+void GprObjectBlender::VisitPath(GOPath& path) {
+    if (!IsPainted(path) || (!path.IsFilled() && !path.IsStroked())) return;
+    const GMatrix matrix = GetDeviceMatrix(path);
+    const double scale = GprScaleOf(matrix);
+    // The edge of a wide line strays further from its curve than the middle. Dots of less than a pixel would be squares
+    // with two thirds of their ink at the precision that serves glyphs.
+    const double strokePixels = path.IsStroked() ? std::min(std::abs(path.GetLineWidth()) * scale, 1000.0) : 0;
+    GprPathStorage outline(scale * (kFinerThanGlyphs + strokePixels));
+    GprAppendSubPaths(path, outline);
+
+    fill_->Clear();
+    stroke_->Clear();
+    if (path.IsFilled()) {
+        tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
+        if (fill_->IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, area_, *fill_);
+    }
+    if (path.IsStroked()) {
+        GprStrokeStyle style = GprStrokeStyleOf(path);
+        style.leastPixels = kThinnestLine;
+        tools_.rasterizer.Stroke(outline, matrix, style, area_, *stroke_);
+    }
+    CompositeElement(path, fill_, stroke_);
+}
+
+GprObjectBlender::Composition GprObjectBlender::CompositionOf(const GOElement& element, double alpha, bool overprint) {
+    Composition how;
+    (element.GetAlphaIsShape() ? how.params.shape : how.params.opacity) = alpha;
+    GArray<GBuffer> modes;
+    element.GetBlendModes(modes);
+    how.mode = GprBlendModeFromNames(modes);
+    how.overprint = overprint;
+    how.overprintMode = element.GetOverprintMode();
+    how.smoothness = element.GetSmoothness();
+    return how;
+}
+
+bool GprObjectBlender::Composition::Hides(const GOColor& color) const {
+    return params.shape * params.opacity == 1 && !params.softMask && params.outsideShape * params.outsideOpacity == 1 &&
+           mode == GprBlendMode::Normal && !overprint && color.HasColorSpace() && color.GetColorSpace()->IsUniform();
+}
+
+void GprObjectBlender::CompositeElement(GOPaintedElement& element, const GprMask& fill, const GprMask& stroke) {
+    if (fill->IsEmpty() && stroke->IsEmpty()) return;
+    const GprMask clip = clips_->GetClipMask(element.GetClipGroup());
+    GprMask inner = GprIntersectMasks(fill, clip);
+    const GprMask line = GprIntersectMasks(stroke, clip);
+    if (inner->IsEmpty() && line->IsEmpty()) return;
+
+    Composition fillHow = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
+    ApplySoftMask(element, fillHow.params);
+    if (line->IsEmpty()) {
+        return FillCoverage(*inner, element.GetFillColor(), GprPaintSettings(element, true), fillHow, *target_);
+    }
+    Composition strokeHow = CompositionOf(element, element.GetStrokeAlpha(), element.GetStrokeOverprint());
+    const GprCompositeParams& masked = fillHow.params;
+    strokeHow.params.softMask = masked.softMask;
+    strokeHow.params.outsideShape = masked.outsideShape;
+    strokeHow.params.outsideOpacity = masked.outsideOpacity;
+    const GprPaintSettings fillSettings(element, true), strokeSettings(element, false);
+
+    const bool together = !inner->IsEmpty() && fillHow.overprint && strokeHow.overprint &&
+                          element.GetFillAlpha() == element.GetStrokeAlpha();
+    if (together) {
+        // They overprint each other at full strength and meet the page once.
+        GprRaster both(GprIntersectRects(GprUniteRects(inner->GetBounds(), line->GetBounds()), target_->GetRect()),
+                       context_.Over(*target_));
+        const Composition whole = fillHow;
+        fillHow.params = strokeHow.params = {};
+        fillHow.mode = strokeHow.mode = GprBlendMode::Normal;
+        FillCoverage(*inner, element.GetFillColor(), fillSettings, fillHow, both);
+        FillCoverage(*line, element.GetStrokeColor(), strokeSettings, strokeHow, both);
+        return target_->CompositeRaster(both, GprPaintSettings(), whole.params, whole.mode, {});
+    }
+    // A line that hides the fill needs no room made for it, which would let the page through between the two.
+    if (!inner->IsEmpty() && !strokeHow.Hides(element.GetStrokeColor())) {
+        GprMask rest = GMakeShared<GprScanlines>();
+        GprScanlines::Subtract(*inner, *line, *rest);
+        inner = rest;
+    }
+    FillCoverage(*inner, element.GetFillColor(), fillSettings, fillHow, *target_);
+    FillCoverage(*line, element.GetStrokeColor(), strokeSettings, strokeHow, *target_);
+}
+
+void GprObjectBlender::FillCoverage(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
+                                    const Composition& how, GprRaster& target) {
+    const GOColor& paint = override_ ? override_->color : color;
+    const GprPaintSettings& with = override_ ? override_->settings : settings;
+    if (mask.IsEmpty() || !paint.HasColorSpace() || IsInvisible(*paint.GetColorSpace())) return;
+    if (!paint.GetColorSpace()->IsUniform()) return PaintPattern(mask, paint, with, how, target);
+    const auto selection =
+        GprOverprintSelection::Build(how.overprint, how.overprintMode, true, ColorSpaceOf(paint), context_);
+    PaintUniformColor(mask, paint, with, how, selection, target);
+}
+
+void GprObjectBlender::PaintUniformColor(const GprScanlines& mask, const GOColor& color,
+                                         const GprPaintSettings& settings, const Composition& how,
+                                         const GprOverprintSelection& selection, GprRaster& target) {
+    if (!color.GetValue()) return;
+    const GprPaintColor paint = ConvertColor(color, settings, target.GetColorContext());
+    GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), target);
+    blend.GetRaster().CompositeColorThroughMask(mask, paint, how.params, blend.GetMode(), selection);
+    blend.Finish();
+}

@@ -1,0 +1,139 @@
+// Forms, transparency groups and soft masks.
+
+#include "colour/spaces/GOColorSpaceResource.h"
+#include "foundation/GGuards.h"
+#include "foundation/messages/GException.h"
+#include "model/content/elements/GOContent.h"
+#include "model/content/forms/GOForm.h"
+#include "model/content/processing/GOProcessingContext.h"
+#include "model/content/state/GOSoftMaskDict.h"
+#include "renderer/coverage/GprGeometry.h"
+#include "renderer/inks/GprColorantMap.h"
+#include "renderer/painting/GprObjectBlender.h"
+
+namespace {
+
+GSharedObject<GOColorSpaceResource> GroupSpace(GOTransparencyGroup& group) {
+    GOColorSpaceResource* space = group.GetBlendColorSpace();
+    return GSharedObject<GOColorSpaceResource>(GprCanBlendIn(space) ? space : nullptr);
+}
+
+}  // namespace
+
+void GprObjectBlender::BeginForm(GOForm& form) {
+    if (!GWorkBudget::CanPaint()) return;
+    const GprMask clip = ClipToForm(form);
+    if (clip->IsEmpty()) return;
+    clips_->Push(clip);
+    if (form.IsTransparencyGroup()) {
+        PaintGroup(form, clip);
+    } else if (GOContent* content = form.GetContent()) {
+        GDepthGuard guard(tools_.depth, kMaxNestedForms);
+        // Each object of a plain form is masked by itself, as if it stood in the place of the form.
+        GprCompositeParams outer = formMask_;
+        ApplySoftMask(form, formMask_);
+        if (guard) content->Accept(*this);
+        formMask_ = std::move(outer);
+    }
+    clips_->Pop();
+}
+
+GprMask GprObjectBlender::ClipToForm(GOForm& form) {
+    const GprMask clip = clips_->GetClipMask(form.GetClipGroup());
+    GprMask box = GMakeShared<GprScanlines>();
+    if (clip->IsEmpty() || !form.GetContent()) return box;
+    GOProcessingScope scope(*form.GetContent());
+    GRect bounds;
+    form.GetBBox(bounds);
+    tools_.rasterizer.TransformedRectangle(bounds, GetContextMatrix(), area_, *box);
+    return GprIntersectMasks(box, clip);
+}
+
+void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
+    GprColorContext context = context_.Plain();
+    if (!form.GetIsolated()) {
+        // Inside a knockout group every object starts from what was there before the group.
+        context.backdrop = context_.knockout ? context_.backdrop : target_.get();
+    } else if (const auto space = GroupSpace(form)) {
+        context.space = space;
+        context.isOutputSpace = false;
+    }
+    context.knockout = form.GetKnockout();
+    const auto group = PaintWithChildBlender(*form.GetContent(), clip->GetEdges(), paintUnselected_, context,
+                                             override_ ? &*override_ : nullptr);
+    if (!group) return;
+    Composition how = CompositionOf(form, form.GetFillAlpha(), false);
+    ApplySoftMask(form, how.params);
+    target_->CompositeGroup(*clip, *group, GprPaintSettings(form, true), how.params, how.mode);
+}
+
+void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& params) {
+    GOSoftMaskDict* dict = element.GetSoftMask();
+    if (!dict) {
+        params.softMask = formMask_.softMask;
+        params.outsideShape = formMask_.outsideShape;
+        params.outsideOpacity = formMask_.outsideOpacity;
+        return;
+    }
+    const bool toShape = element.GetAlphaIsShape();
+    GOProcessingScope owner(element);
+    GprSoftMask& last = tools_.softMask;
+    const GMatrix matrix = element.GetSoftMaskMatrix() * GetContextMatrix();
+    if (!(last.dict == dict) || !(last.matrix == matrix) || !(last.area == area_) || last.toShape != toShape ||
+        last.space != context_.space.Get()) {
+        GprSoftMask mask{GSharedObject<GOSoftMaskDict>(dict), matrix, area_, context_.space.Get(), toShape, nullptr, 1};
+        BuildSoftMask(*dict, toShape, mask);
+        last = std::move(mask);
+    }
+    params.softMask = last.raster;
+    params.outsideShape = toShape ? last.outside : 1;
+    params.outsideOpacity = toShape ? 1 : last.outside;
+}
+
+// A mask that can't be built is none.
+void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result) try {
+    GOContent* content = mask.GetContent();
+    GOForm* group = content && content->GetCount() ? dynamic_cast<GOForm*>(content->GetAt(0)) : nullptr;
+    if (!group || !group->GetContent()) return;
+    GOProcessingScope maskScope(*content);
+    GOProcessingScope formScope(*group);
+
+    GprColorContext context = context_.Plain();
+    if (const auto space = GroupSpace(*group)) context.space = space;
+    context.isOutputSpace = false;
+    context.knockout = group->GetKnockout();
+
+    GRect bounds;
+    group->GetBBox(bounds);
+    GprPixelRect area;
+    {
+        GOProcessingScope scope(*group->GetContent());
+        area = GprIntersectRects(GetDeviceBox(bounds), area_);
+    }
+
+    GOFunction* transfer = mask.GetTransferFunction();
+    if (mask.IsAlpha()) {
+        result.outside = GprTransfer(transfer, 0);
+        auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, nullptr);
+        if (raster) raster->MakeAlphaMask(transfer, toShape);
+        result.raster = std::move(raster);
+        return;
+    }
+
+    GArray<double> numbers;
+    mask.GetBackdrop(numbers);
+    if (numbers.GetCount() != context.space->GetComponentCount()) {
+        numbers.RemoveAll();
+        context.space->CreateInitialValue()->GetComponents(numbers);
+    }
+    const std::vector<double> backdropColor(numbers.begin(), numbers.end());
+    result.outside = GprTransfer(transfer, GprLuminosity(backdropColor.data(), numbers.GetCount()));
+    const GprRaster backdrop(area, context, backdropColor);
+    context.backdrop = &backdrop;
+    auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, nullptr);
+    if (raster) raster->MakeLuminosityMask(transfer, backdropColor, toShape);
+    result.raster = std::move(raster);
+} catch (const GException&) {
+    result.raster = nullptr;
+    result.outside = 1;
+}

@@ -1,0 +1,182 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "colour/spaces/GOColor.h"
+#include "model/content/processing/GOProcessingStrategyDefault.h"
+#include "renderer/coverage/GprClipManager.h"
+#include "renderer/painting/GprObjectBlenderExHandler.h"
+#include "renderer/painting/GprPaintSettings.h"
+#include "renderer/painting/GprPaintTools.h"
+#include "renderer/pixels/GprRaster.h"
+#include "visitors/GOVDefault.h"
+
+class GOElement;
+class GOImageInterface;
+class GOImageResource;
+class GOPaintedElement;
+class GOShadingColorSpace;
+class GprImageSampler;
+class GOShadingResource;
+class GOSoftMaskDict;
+class GOTextBase;
+class GOTextIterator;
+class GOType3GlyphContent;
+class GOTilingColorSpace;
+struct GprTiling;
+struct GprTilingRange;
+
+// A colour that replaces every plain colour, with the settings of the object that it belongs to.
+struct GprOverrideColor {
+    GOColor color;
+    GprPaintSettings settings;
+};
+
+// Paints page content into a raster over one rectangle of device pixels.
+//
+// The walk over a page hands it every element in order. An element becomes a coverage mask, the mask is clipped, and
+// the element's colour is composited through it. Transparency groups, soft masks and pattern cells are painted by
+// blenders of their own into rasters of their own, which then take an element's place here.
+//
+// At page level only selected elements are painted; inside patterns, soft masks and glyphs all are. The first failure
+// ends the page. What can't be painted because the file is damaged is settled in the layers below and arrives here as
+// an element that paints less.
+class GprObjectBlender : public GOVDefault {
+  public:
+    // The tools outlive the blender.
+    GprObjectBlender(const GMatrix& pageMatrix, const GprPixelRect& area, const GprColorContext& context,
+                     GprPaintTools& tools);
+    ~GprObjectBlender() override;
+
+    // What was painted; null when no content was entered.
+    std::unique_ptr<GprRaster> TakeRaster() { return std::move(target_); }
+
+    GOProcessingStrategy& GetProcessingStrategy() override { return strategy_; }
+    GOExceptionHandler& GetExceptionHandler() override { return handler_; }
+
+    void BeginPageContent(GOContent& content) override;
+    void EndPageContent(GOContent& content) override;
+    void BeginFormContent(GOContent& content) override;
+    void EndFormContent(GOContent& content) override;
+    void BeginTilingPatternContent(GOContent& content) override;
+    void EndTilingPatternContent(GOContent& content) override;
+    void BeginType3GlyphContent(GOContent& content) override;
+    void EndType3GlyphContent(GOContent& content) override;
+
+    void VisitPath(GOPath& path) override;
+    void VisitText(GOText& text) override;
+    void VisitImage(GOImage& image) override;
+    void VisitInlineImage(GOInlineImage& image) override;
+    void VisitShading(GOShading& shading) override;
+    void BeginForm(GOForm& form) override;
+
+  private:
+    // Resources are looked at where they are painted with, and where their damage can be answered for.
+    struct Strategy : GOProcessingStrategyDefault {
+        void ProcessResourceOnce(GOResource*, GOVisitor&) override {}
+    };
+
+    // How an element, or a part of it, meets the raster.
+    struct Composition {
+        GprCompositeParams params;
+        GprBlendMode mode = GprBlendMode::Normal;
+        bool overprint = false;
+        int32_t overprintMode = 0;
+        double smoothness = -1;
+
+        // Whether nothing shows through the colour when it is painted so.
+        bool Hides(const GOColor& color) const;
+    };
+
+    // Frame (GprObjectBlender.cpp)
+    GMatrix GetContextMatrix() const;
+    GMatrix GetDeviceMatrix(const GOElement& element) const;
+    bool IsPainted(const GOElement& element) const;
+    void BeginTarget(const GprPixelRect& area);
+    void EndTarget() { clips_.reset(); }
+    GprPixelRect GetDeviceBox(const GRect& box) const;
+    // Everything is clipped to the edges.
+    std::unique_ptr<GprRaster> PaintWithChildBlender(GOContent& content, const GRect& edges, bool paintUnselected,
+                                                     const GprColorContext& context,
+                                                     const GprOverrideColor* overrideColor);
+
+    // Elements and colours (GprElementPainting.cpp)
+    Composition CompositionOf(const GOElement& element, double alpha, bool overprint);
+    void CompositeElement(GOPaintedElement& element, const GprMask& fill, const GprMask& stroke);
+    void FillCoverage(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
+                      const Composition& how, GprRaster& target);
+    void PaintUniformColor(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
+                           const Composition& how, const GprOverprintSelection& selection, GprRaster& target);
+
+    // Patterns (GprPatternPainting.cpp)
+    void PaintPattern(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
+                      const Composition& how, GprRaster& target);
+    void PaintTiling(const GprScanlines& mask, GOTilingColorSpace& pattern, const GprOverrideColor* ink,
+                     const Composition& how, GprRaster& target);
+    void PaintCellsInPlace(const GprTiling& tiling, const GprTilingRange& cells, GOTilingColorSpace& pattern,
+                           const GprOverrideColor* ink, GprRaster& out);
+    const GprPatternCell& GetPatternCell(const GprTiling& tiling, const GMatrix& toDevice, GOTilingColorSpace& pattern,
+                                         const GprOverrideColor* ink, const GprColorContext& colors);
+
+    // Shadings (GprShadingPainting.cpp)
+    void PaintShadingPattern(const GprScanlines& mask, const GOShadingColorSpace& pattern,
+                             const GprPaintSettings& settings, const Composition& how, GprRaster& target);
+    void PaintShading(const GprScanlines& mask, GOShadingResource& shading, bool hasBackground, const GMatrix& matrix,
+                      const GprPaintSettings& settings, const Composition& how, GprRaster& target);
+
+    // Text (GprTextPainting.cpp)
+    // Whether it would show if a text painted a place twice, though it mustn't.
+    static bool KnocksOutGlyphs(const GOText& text);
+    void PaintGlyphsAtOnce(GOText& text);
+    void PaintGatheredGlyphs(GOText& text);
+    void PaintGlyphByGlyph(GOText& text);
+    const GprScanlines* GetGlyphMask(const GOTextBase& text, GOTextIterator& glyph, const GMatrix& matrix, int32_t& dx,
+                                     int32_t& dy);
+
+    // Text whose glyphs are page content (GprType3Painting.cpp)
+    void PaintType3Text(GOText& text);
+    std::unique_ptr<GprRaster> BeginKnockout(const GOText& text);
+    void PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice, GprRaster& target);
+    std::unique_ptr<GprRaster> PaintGlyphContent(GOType3GlyphContent& glyph, const GMatrix& toDevice,
+                                                 const GprPixelRect& area);
+
+    // Images (GprImagePainting.cpp)
+    GprMask GetImageMask(const GOElement& image);
+    std::unique_ptr<GprRaster> SampleImage(const GOImageInterface& image, const GprPixelRect& area,
+                                           const GArray<int32_t>& colorKey);
+    std::unique_ptr<GprRaster> SampleMaskedImage(GOImage& image, const GprPixelRect& area,
+                                                 const GArray<int32_t>& colorKey);
+    std::unique_ptr<GprRaster> GetImageRaster(GOImage& image, const GprPixelRect& area);
+    std::unique_ptr<GprImageSampler> OpenMask(GOImageResource* mask, const GMatrix& matrix);
+    void PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil, const GprScanlines& mask);
+    void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool applySoftMask);
+
+    // Groups and soft masks (GprGroupPainting.cpp)
+    GprMask ClipToForm(GOForm& form);
+    void PaintGroup(GOForm& form, const GprMask& clip);
+    void ApplySoftMask(GOElement& element, GprCompositeParams& params);
+    void BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result);
+
+    GMatrix pageMatrix_;
+    GprPixelRect area_;
+    GRect edges_;  // within the area
+    GprColorContext context_;
+    GprPaintTools& tools_;
+    Strategy strategy_;
+    GprObjectBlenderExHandler handler_;
+    std::unique_ptr<GprRaster> target_;
+    std::unique_ptr<GprClipManager> clips_;  // while a content is open
+    std::optional<GprOverrideColor> override_;
+    bool paintUnselected_ = false;
+    GprCompositeParams formMask_;  // the soft mask of the plain form at hand, for objects without one
+    GprScanlines scratch_;         // the mask of the glyph at hand when it isn't kept
+    // Those of the element at hand. Whatever it needs painted meanwhile has a blender of its own.
+    GprMask fill_ = GMakeShared<GprScanlines>(), stroke_ = GMakeShared<GprScanlines>();
+};
+
+// For a handler of failures in working out colours: reports what is the file's fault, and throws the rest again.
+void GprReportColorDamage(const GException& failure);
+
+// The first of the names that is a blend mode; Normal when none is.
+GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names);

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "colour/spaces/GOColor.h"
+#include "colour/spaces/patterns/GOTilingColorSpace.h"
+#include "model/content/state/GOSoftMaskDict.h"
+#include "renderer/coverage/GprCoverageSum.h"
+#include "renderer/coverage/GprGlyphCache.h"
+#include "renderer/coverage/GprRasterizer.h"
+#include "renderer/images/GprImageStore.h"
+#include "renderer/painting/GprPatternCell.h"
+#include "renderer/painting/GprShadingCache.h"
+#include "renderer/pixels/GprRaster.h"
+
+// The soft mask painted last. Neighbouring elements share it as a rule.
+struct GprSoftMask {
+    GSharedObject<GOSoftMaskDict> dict;
+    GMatrix matrix;  // under which the mask was painted
+    GprPixelRect area;
+    const void* space = nullptr;  // the blending space that it inherits
+    bool toShape = false;
+
+    std::shared_ptr<const GprRaster> raster;  // null: a mask that hides nothing or, outside its group, all alike
+    double outside = 1;                       // its value outside the raster
+};
+
+// A pattern's cell, painted for one size on the device.
+struct GprKeptCell {
+    GSharedObject<GOTilingColorSpace> pattern;
+    GprPixelRect size;
+    GSharedObject<GOColorSpaceResource> space;  // of its picture
+    std::optional<GOColor> ink;                 // of an uncoloured pattern
+    std::shared_ptr<const GprPatternCell> cell;
+};
+
+// What all blenders of one rendered image share: working memory and everything that is worth keeping from one element,
+// group, pattern cell or glyph to the next.
+struct GprPaintTools {
+    GprRasterizer rasterizer;
+    GprCoverageSum glyphs;
+    GprGlyphCache glyphCache;
+    bool tolerateMissingGlyphs = false;
+    GprSoftMask softMask;
+    GprImageStore images;
+    GprShadingCache shadings;
+    std::vector<GprKeptCell> patternCells;
+    int32_t depth = 0;  // of contents painted inside contents
+    int32_t patternDepth = 0;
+};

@@ -1,0 +1,53 @@
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+#include "fonts/access/finding/GFFileManager.h"
+#include "foundation/encodings/GPlatformEncoding.h"
+#include "foundation/messages/GException.h"
+#include "foundation/text/GString.h"
+#include "model/document/GODocument.h"
+#include "model/document/errors/GOErrorReporter.h"
+#include "model/document/pages/GOPage.h"
+#include "model/resources/fonts/GOFontManager.h"
+#include "platform/files/GFileSystem.h"
+#include "platform/files/GPathName.h"
+#include "visitors/GOErrorReporterConsole.h"
+#include "visitors/GOVModule.h"
+#include "visitors/GOVPrintTree.h"
+
+// page-tree FILE [PAGE]: prints what a page consists of; pages are counted from 0.
+
+// The CMaps that texts need to be read, and fonts for those that lack them.
+static void SetUpFonts() {
+    auto files = std::make_unique<GFFileManager>();
+    GPathName folder = GFileSystem::GetExecutablePath().GetParent().Combine("Resources/CMaps");
+    files->AddFolder(folder);
+    folder.SetBaseName("Fonts");
+    files->AddFolder(folder);
+    GOFontManager::Get()->PushFileManager(std::move(files), false);
+}
+
+static int PrintPage(const char* path, int32_t index) {
+    try {
+        GODocument document{GPathName(std::filesystem::absolute(path).c_str())};
+        std::string tree;
+        GOVPrintTree printer(tree);
+        document.GetPage(index)->Accept(printer);
+        std::fputs(tree.c_str(), stdout);
+        return 0;
+    } catch (GException& exception) {
+        std::printf("%s\n", exception.GetFullMessageText().EncodeToBuffer(GPlatformEncoding::GetSystem()).GetCString());
+        return 1;
+    }
+}
+
+int main(int count, char** arguments) {
+    if (count < 2 || !GOVInitialize()) return 2;
+    GOErrorReporter::Set(std::make_unique<GOErrorReporterConsole>());
+    SetUpFonts();
+    const int result = PrintPage(arguments[1], count > 2 ? std::atoi(arguments[2]) : 0);
+    GOErrorReporter::Set(nullptr);
+    GOVTerminate();
+    return result;
+}
