@@ -16,7 +16,7 @@ GADoc GADocNativeFactory::NewDocument() {
     PurgeUnusedDocuments();
     GADoc doc(*new GADocNativeImp);
     doc.GetImp()->Load();
-    _documents.push_back(doc);
+    documents_.push_back(doc);
     return doc;
 }
 
@@ -28,7 +28,7 @@ GADoc GADocNativeFactory::OpenDocument(const GPathName& path, const GBuffer& pas
     PurgeUnusedDocuments();
     GADoc doc(*new GADocNativeImp(path, password, writable));
     doc.GetImp()->Load();
-    _documents.push_back(doc);
+    documents_.push_back(doc);
     return doc;
 }
 
@@ -40,10 +40,10 @@ void GADocNativeFactory::PurgeUnusedDocuments() {
     auto isUnused = [](const GADoc& doc) { return doc.GetObject().GetImp()->GetRefCount() == 1; };
     // Searched anew each time: closing sends signals, whose receivers may open documents.
     for (;;) {
-        auto found = std::find_if(_documents.begin(), _documents.end(), isUnused);
-        if (found == _documents.end()) return;
+        auto found = std::find_if(documents_.begin(), documents_.end(), isUnused);
+        if (found == documents_.end()) return;
         GADoc doc = std::move(*found);
-        _documents.erase(found);
+        documents_.erase(found);
         doc.GetObject().GetImp()->AsNative()->DetachFromDoc();
     }
 }

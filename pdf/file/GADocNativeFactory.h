@@ -19,5 +19,5 @@ class GADocNativeFactory : public GADocFactory {
     // Closes and lets go the documents that nobody else holds.
     void PurgeUnusedDocuments();
 
-    std::vector<GADoc> _documents;
+    std::vector<GADoc> documents_;
 };

@@ -30,7 +30,7 @@ const GNameKey kVersion("Version");
 }  // namespace
 
 GADocNativeImp::GADocNativeImp(const GPathName& path, const GBuffer& password, bool writable)
-    : _path(path), _password(password), _writable(writable) {
+    : path_(path), password_(password), writable_(writable) {
     AttachToDoc(GetLink());
 }
 GADocNativeImp::GADocNativeImp() : GADocNativeImp(GPathName(), GBuffer(), true) {}
@@ -51,20 +51,20 @@ void GADocNativeImp::Load() {
             throw;
         }
     }
-    ++_openers;
+    ++openers_;
 }
 
 void GADocNativeImp::LoadFile() {
-    if (_path.IsEmpty()) return Use(std::make_unique<GAXRefOriginal>());
-    _file = std::make_unique<GANativePDFFile>(_path);
+    if (path_.IsEmpty()) return Use(std::make_unique<GAXRefOriginal>());
+    file_ = std::make_unique<GANativePDFFile>(path_);
     std::unique_ptr<GAXRefOriginal> xref = ReadXRef();
     if (xref) Use(std::move(xref));
-    _hasSoundXRef = IsLoaded() && FindCatalog();
-    if (!_hasSoundXRef) Repair();
+    hasSoundXRef_ = IsLoaded() && FindCatalog();
+    if (!hasSoundXRef_) Repair();
 }
 
 std::unique_ptr<GAXRefOriginal> GADocNativeImp::ReadXRef() {
-    auto xref = std::make_unique<GAXRefOriginal>(*_file);
+    auto xref = std::make_unique<GAXRefOriginal>(*file_);
     try {
         GANativeXRefParser(*this, *xref).ReadXRefChain();
         return xref;
@@ -78,15 +78,15 @@ std::unique_ptr<GAXRefOriginal> GADocNativeImp::ReadXRef() {
 }
 
 void GADocNativeImp::Use(std::unique_ptr<GAXRefOriginal> xref) {
-    _factory.reset();
-    if (_writable) {
-        _xref = std::make_unique<GANativeXRefUpdate>(std::move(xref));
+    factory_.reset();
+    if (writable_) {
+        xref_ = std::make_unique<GANativeXRefUpdate>(std::move(xref));
     } else {
-        _xref = std::move(xref);
+        xref_ = std::move(xref);
     }
-    _factory = std::make_unique<GANativeObjectFactory>(*this);
+    factory_ = std::make_unique<GANativeObjectFactory>(*this);
     // Sets up decryption, before any other object is read.
-    _factory->GetTrailer();
+    factory_->GetTrailer();
 }
 
 void GADocNativeImp::Repair() {
@@ -104,7 +104,7 @@ void GADocNativeImp::Repair() {
 // Whether the trailer leads to a catalog. One that doesn't gets the last catalog that is found in the file; the
 // document doesn't count as modified for that.
 bool GADocNativeImp::FindCatalog() {
-    GADict trailer = _factory->GetTrailer();
+    GADict trailer = factory_->GetTrailer();
     if (trailer.Get(kRoot).GetType() == GAType::Dict) return true;
     GAObjectID catalog;
     if (!GetRepair().GetLastCatalog(catalog)) return false;
@@ -115,16 +115,16 @@ bool GADocNativeImp::FindCatalog() {
 }
 
 GAXRefRepair& GADocNativeImp::GetRepair() {
-    if (!_repair) _repair = std::make_unique<GAXRefRepair>(*this, *_file);
-    return *_repair;
+    if (!repair_) repair_ = std::make_unique<GAXRefRepair>(*this, *file_);
+    return *repair_;
 }
 
 int64_t GADocNativeImp::GetLastXRefOffset() const {
-    return _hasSoundXRef ? _file->FindStartXRef(_file->GetSize()) : 0;
+    return hasSoundXRef_ ? file_->FindStartXRef(file_->GetSize()) : 0;
 }
 
 void GADocNativeImp::Close() {
-    if (_openers == 0 || --_openers > 0) return;
+    if (openers_ == 0 || --openers_ > 0) return;
     Send(GASignalWillClose);
     Send(GASignalReleaseCaches);
     Reset();
@@ -133,20 +133,20 @@ void GADocNativeImp::Close() {
 
 void GADocNativeImp::Reset() {
     GetUndoManager().Clear();
-    if (_factory) _factory->ReleaseLoadedObjects();
-    _wasRepaired = WasRepaired();
+    if (factory_) factory_->ReleaseLoadedObjects();
+    wasRepaired_ = WasRepaired();
     Unload();
 }
 
 void GADocNativeImp::Unload() {
-    _factory.reset();
-    _repair.reset();
-    _xref.reset();
-    _file.reset();
+    factory_.reset();
+    repair_.reset();
+    xref_.reset();
+    file_.reset();
 }
 
 void GADocNativeImp::DetachFromDoc() {
-    while (_openers > 0) Close();
+    while (openers_ > 0) Close();
 }
 
 void GADocNativeImp::Send(GADocSignal signal) {
@@ -154,17 +154,17 @@ void GADocNativeImp::Send(GADocSignal signal) {
 }
 
 GAPDFFile* GADocNativeImp::GetFile() const {
-    return _file.get();
+    return file_.get();
 }
 GAObjectFactory* GADocNativeImp::GetObjectFactory() const {
-    return _factory.get();
+    return factory_.get();
 }
 
 bool GADocNativeImp::GetHeaderVersion(int32_t& major, int32_t& minor) {
-    if (_path.IsEmpty()) return false;
+    if (path_.IsEmpty()) return false;
     GAHeaderVersion header;
     bool found =
-        _file ? header.Find(*_file->NewPartialInStream(0)) : header.Find(*std::make_unique<GFileInStream>(_path));
+        file_ ? header.Find(*file_->NewPartialInStream(0)) : header.Find(*std::make_unique<GFileInStream>(path_));
     if (!found) return false;
     major = header.major;
     minor = header.minor;
@@ -173,7 +173,7 @@ bool GADocNativeImp::GetHeaderVersion(int32_t& major, int32_t& minor) {
 
 // The higher one of the header's and the catalog's, which may be a name or a number.
 GADocNativeImp::Version GADocNativeImp::ReadVersion() {
-    if (_path.IsEmpty()) return {1, 4};
+    if (path_.IsEmpty()) return {1, 4};
     Version version;
     GetHeaderVersion(version.major, version.minor);
     Version inCatalog;
@@ -192,9 +192,9 @@ GADocNativeImp::Version GADocNativeImp::ReadVersion() {
 }
 
 void GADocNativeImp::GetVersion(int32_t& major, int32_t& minor) {
-    if (_version.major == 0) _version = _storedVersion = ReadVersion();
-    major = _version.major;
-    minor = _version.minor;
+    if (version_.major == 0) version_ = storedVersion_ = ReadVersion();
+    major = version_.major;
+    minor = version_.minor;
 }
 
 void GADocNativeImp::SetVersion(int32_t major, int32_t minor) {
@@ -202,8 +202,8 @@ void GADocNativeImp::SetVersion(int32_t major, int32_t minor) {
     GetVersion(before.major, before.minor);
     Version version{major, minor};
     if (version == before) return;
-    _modified = true;
-    _version = version;
+    modified_ = true;
+    version_ = version;
     // Versions below 1.4 stand in the header alone.
     if (version < Version{1, 4}) return GetCatalog().Remove(kVersion);
     GBuffer text = GBuffer(major) + GBuffer(".") + GBuffer(minor);
@@ -211,44 +211,44 @@ void GADocNativeImp::SetVersion(int32_t major, int32_t minor) {
 }
 
 void GADocNativeImp::WriteHeaderVersion() {
-    if (_version == _storedVersion) return;
-    if (_version < Version{1, 4}) {
+    if (version_ == storedVersion_) return;
+    if (version_ < Version{1, 4}) {
         GAHeaderVersion header;
-        if (!_file || !header.Find(*_file->NewPartialInStream(0))) throw GASimpleException(1000115);
+        if (!file_ || !header.Find(*file_->NewPartialInStream(0))) throw GASimpleException(1000115);
         GBuffer text;
-        GAFormatVersion(_version.major, _version.minor, header.length, text);
-        _file->Seek(header.offset);
-        _file->Write(text);
+        GAFormatVersion(version_.major, version_.minor, header.length, text);
+        file_->Seek(header.offset);
+        file_->Write(text);
         // Others may write to the file again.
-        _file->GetSharedFile()->ReopenReadOnly();
+        file_->GetSharedFile()->ReopenReadOnly();
     }
-    _storedVersion = _version;
+    storedVersion_ = version_;
 }
 
 GADict GADocNativeImp::GetCatalog() {
-    return _factory->GetCatalog();
+    return factory_->GetCatalog();
 }
 GAObject GADocNativeImp::GetInfo() {
-    return _factory->GetTrailer().Get(kInfo);
+    return factory_->GetTrailer().Get(kInfo);
 }
 bool GADocNativeImp::HasInfo() {
-    return _factory->GetTrailer().Has(kInfo);
+    return factory_->GetTrailer().Has(kInfo);
 }
 
 GADict GADocNativeImp::GetOrCreateInfo() {
     if (HasInfo()) return GetInfo().ToDict();
     GADict info(GADoc(*this), GAStorage::Indirect);
-    _factory->GetTrailer().Put(kInfo, info);
+    factory_->GetTrailer().Put(kInfo, info);
     return info;
 }
 
 GAObject GADocNativeImp::GetObject(int32_t number) {
     uint32_t word = static_cast<uint32_t>(number) & GAObjectID::kNumberMask;
-    return _factory->LoadObject({word, _factory->GetGeneration(word)});
+    return factory_->LoadObject({word, factory_->GetGeneration(word)});
 }
 
 void GADocNativeImp::GetID(GBuffer& first, GBuffer& second) {
-    GAObject id = _factory->GetTrailer().Get(kID);
+    GAObject id = factory_->GetTrailer().Get(kID);
     if (id.GetType() != GAType::Array) {
         first = second = GBuffer();
         return;
@@ -259,7 +259,7 @@ void GADocNativeImp::GetID(GBuffer& first, GBuffer& second) {
 
 void GADocNativeImp::SetID(const GBuffer& first, const GBuffer& second) {
     GADoc self(*this);
-    GADict trailer = _factory->GetTrailer();
+    GADict trailer = factory_->GetTrailer();
     if (trailer.Get(kID).GetType() != GAType::Array) trailer.Put(kID, GAArray(self, GAStorage::Direct));
     GAArray id = trailer.GetArray(kID);
     for (int32_t i = 0; i < 2; ++i) {
@@ -270,45 +270,45 @@ void GADocNativeImp::SetID(const GBuffer& first, const GBuffer& second) {
 }
 
 void GADocNativeImp::PushModifiedState() {
-    if (_modifiedStates++ == 0) _savedModified = _modified;
+    if (modifiedStates_++ == 0) savedModified_ = modified_;
 }
 
 void GADocNativeImp::PopModifiedState() {
-    if (--_modifiedStates == 0) _modified = _savedModified;
+    if (--modifiedStates_ == 0) modified_ = savedModified_;
 }
 
 const GFileType* GADocNativeImp::GetPathAttributes() const {
-    return GFileSystem::GetFileType(_path);
+    return GFileSystem::GetFileType(path_);
 }
 
 bool GADocNativeImp::SetPathAttributes(const GFileType& type) {
-    GFileSystem::SetFileType(_path, type, false);
+    GFileSystem::SetFileType(path_, type, false);
     return true;
 }
 
 bool GADocNativeImp::IsLinearized() {
     static const GNameKey kL("L");
     try {
-        GAObject dict = _factory->GetLinearizationDict();
-        if (!_file || dict.GetType() != GAType::Dict) return false;
+        GAObject dict = factory_->GetLinearizationDict();
+        if (!file_ || dict.GetType() != GAType::Dict) return false;
         GAObject length = dict.ToDict().Get(kL);
-        return length.GetType() == GAType::Number && length.ToNumber().GetInt64() == _file->GetSize();
+        return length.GetType() == GAType::Number && length.ToNumber().GetInt64() == file_->GetSize();
     } catch (const GAException&) {
         return false;
     }
 }
 
 int64_t GADocNativeImp::GetObjectOffset(int32_t number, int32_t generation) {
-    return _factory->GetByteOffset(
+    return factory_->GetByteOffset(
         {static_cast<uint32_t>(number) & GAObjectID::kNumberMask, static_cast<uint16_t>(generation)});
 }
 
 void GADocNativeImp::GetRevisions(GArray<int64_t>& ends) {
-    _factory->GetRevisionEnds(ends);
+    factory_->GetRevisionEnds(ends);
 }
 
 int64_t GADocNativeImp::GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) {
-    return _factory->GetByteOffsetInRevision(
+    return factory_->GetByteOffsetInRevision(
         {static_cast<uint32_t>(number) & GAObjectID::kNumberMask, static_cast<uint16_t>(generation)}, revision);
 }
 

@@ -31,20 +31,20 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     void Reset() override;
     void Save(const GADocSaveParams& params) override;
 
-    const GPathName& GetPathName() const override { return _path; }
+    const GPathName& GetPathName() const override { return path_; }
     GAPDFFile* GetFile() const override;
     GAObjectFactory* GetObjectFactory() const override;
     // For the parts of the loaded document, which may be asked at any time while it is loaded.
     // While it is being closed there is no factory any more, though values still come to their end.
-    GANativeObjectFactory& GetNativeFactory() const { return *_factory; }
-    GAXRef& GetXRef() const { return *_xref; }
-    bool IsLoaded() const { return _factory != nullptr; }
-    bool IsWritable() const override { return _writable; }
-    const GBuffer& GetPassword() const { return _password; }
+    GANativeObjectFactory& GetNativeFactory() const { return *factory_; }
+    GAXRef& GetXRef() const { return *xref_; }
+    bool IsLoaded() const { return factory_ != nullptr; }
+    bool IsWritable() const override { return writable_; }
+    const GBuffer& GetPassword() const { return password_; }
     // For the next time the file is read.
-    void SetPassword(const GBuffer& password) { _password = password; }
+    void SetPassword(const GBuffer& password) { password_ = password; }
     // For GAObjectNativeImp::AttachToDoc.
-    const GSharedObject<GADocLink>& GetLink() const { return _link.link; }
+    const GSharedObject<GADocLink>& GetLink() const { return link_.link; }
     // The result of scanning the file, made on first need.
     GAXRefRepair& GetRepair();
     // The newest cross-reference section, counted from the header; 0 when it doesn't lead to the document.
@@ -63,14 +63,14 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     void GetID(GBuffer& first, GBuffer& second) override;
     void SetID(const GBuffer& first, const GBuffer& second) override;
 
-    bool IsModified() const override { return _modified; }
-    void SetModified(bool modified) override { _modified = modified; }
+    bool IsModified() const override { return modified_; }
+    void SetModified(bool modified) override { modified_ = modified; }
     void PushModifiedState() override;
     void PopModifiedState() override;
 
     const GFileType* GetPathAttributes() const override;
     bool SetPathAttributes(const GFileType& type) override;
-    bool WasRepaired() const override { return _wasRepaired || _repair; }
+    bool WasRepaired() const override { return wasRepaired_ || repair_; }
     bool IsLinearized() override;
 
     bool HasEncrypt() override;
@@ -85,13 +85,13 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     void GetRevisions(GArray<int64_t>& ends) override;
     int64_t GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) override;
 
-    int32_t GetTag() const override { return _tag; }
-    void SetTag(int32_t tag) override { _tag = tag; }
+    int32_t GetTag() const override { return tag_; }
+    void SetTag(int32_t tag) override { tag_ = tag; }
 
     // The document as a value.
     GAObjectImp* AsObject() override { return this; }
     GADocImp* AsDoc() override { return this; }
-    bool IsValid() const override { return _openers > 0; }
+    bool IsValid() const override { return openers_ > 0; }
     GAType GetType() const override { return GAType::Doc; }
     int32_t GetObjectNumber() const override { return 0; }
     int32_t GetGeneration() const override { return 0; }
@@ -103,7 +103,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     void Flatten(GATokenStack& tokens) override;
     // Closes for all openers.
     void DetachFromDoc() override;
-    void MarkDirty() override { _modified = true; }
+    void MarkDirty() override { modified_ = true; }
     void HashUpdate(GAHashAccumulator&) override {}
     int64_t WriteTo(GOutStream&, GASaveTable*, const GAStandardSecurityHandler*) override { return 0; }
 
@@ -144,24 +144,24 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     void ReloadAfterSave(const GPathName& target);
     void Send(GADocSignal signal);
 
-    Link _link{*this};
-    GPathName _path;
-    GBuffer _password;
-    const bool _writable;
-    int32_t _openers = 0;
-    bool _modified = false;
-    bool _savedModified = false;
-    int32_t _modifiedStates = 0;
-    bool _wasRepaired = false;
+    Link link_{*this};
+    GPathName path_;
+    GBuffer password_;
+    const bool writable_;
+    int32_t openers_ = 0;
+    bool modified_ = false;
+    bool savedModified_ = false;
+    int32_t modifiedStates_ = 0;
+    bool wasRepaired_ = false;
     // Whether the file's own cross-reference leads to the document.
-    bool _hasSoundXRef = false;
+    bool hasSoundXRef_ = false;
     // 0 until it is asked for.
-    Version _version;
-    Version _storedVersion;
-    int32_t _tag = 0;
+    Version version_;
+    Version storedVersion_;
+    int32_t tag_ = 0;
 
-    std::unique_ptr<GANativePDFFile> _file;
-    std::unique_ptr<GAXRefRepair> _repair;
-    std::unique_ptr<GAXRef> _xref;
-    std::unique_ptr<GANativeObjectFactory> _factory;
+    std::unique_ptr<GANativePDFFile> file_;
+    std::unique_ptr<GAXRefRepair> repair_;
+    std::unique_ptr<GAXRef> xref_;
+    std::unique_ptr<GANativeObjectFactory> factory_;
 };

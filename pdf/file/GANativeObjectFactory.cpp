@@ -35,49 +35,49 @@ constexpr int32_t kMostLoadedObjects = 100000;
 
 class GANativeObjectFactory::Busy {
   public:
-    explicit Busy(GANativeObjectFactory& factory) : _count(factory._busy) { ++_count; }
-    ~Busy() { --_count; }
+    explicit Busy(GANativeObjectFactory& factory) : count_(factory.busy_) { ++count_; }
+    ~Busy() { --count_; }
 
   private:
-    int32_t& _count;
+    int32_t& count_;
 };
 
 class GANativeObjectFactory::LowMemoryReceiver : public GReceiver<GEmptyMessage> {
   public:
-    explicit LowMemoryReceiver(GANativeObjectFactory& factory) : _factory(factory) { Subscribe(kSignalLowMemory); }
+    explicit LowMemoryReceiver(GANativeObjectFactory& factory) : factory_(factory) { Subscribe(kSignalLowMemory); }
     void OnMessage(int32_t, const GEmptyMessage&) override {
-        if (_factory._busy == 0) _factory.FreeMemory();
+        if (factory_.busy_ == 0) factory_.FreeMemory();
     }
 
   private:
-    GANativeObjectFactory& _factory;
+    GANativeObjectFactory& factory_;
 };
 
 class GANativeObjectFactory::ReleaseReceiver : public GReceiver<GADoc> {
   public:
-    explicit ReleaseReceiver(GANativeObjectFactory& factory) : _factory(factory) { Subscribe(GASignalReleaseCaches); }
+    explicit ReleaseReceiver(GANativeObjectFactory& factory) : factory_(factory) { Subscribe(GASignalReleaseCaches); }
     void OnMessage(int32_t, const GADoc& doc) override {
-        if (doc.GetImp() != &_factory._doc) _factory._copies->MoveThoseFrom(doc);
+        if (doc.GetImp() != &factory_.doc_) factory_.copies_->MoveThoseFrom(doc);
     }
 
   private:
-    GANativeObjectFactory& _factory;
+    GANativeObjectFactory& factory_;
 };
 
 GANativeObjectFactory::GANativeObjectFactory(GADocNativeImp& doc)
     : GAObjectFactory(doc),
-      _doc(doc),
-      _xref(doc.GetXRef()),
-      _loader(doc, _xref, _decryption),
-      _copies(std::make_unique<GAStreamCopies>(*this)),
-      _lowMemory(std::make_unique<LowMemoryReceiver>(*this)),
-      _release(std::make_unique<ReleaseReceiver>(*this)) {}
+      doc_(doc),
+      xref_(doc.GetXRef()),
+      loader_(doc, xref_, decryption_),
+      copies_(std::make_unique<GAStreamCopies>(*this)),
+      lowMemory_(std::make_unique<LowMemoryReceiver>(*this)),
+      release_(std::make_unique<ReleaseReceiver>(*this)) {}
 
 GANativeObjectFactory::~GANativeObjectFactory() {
     // Values that go give back what they refer to, so they go while the tables are whole.
-    _copies.reset();
-    _trailer.Reset();
-    _loaded.Clear();
+    copies_.reset();
+    trailer_.Reset();
+    loaded_.Clear();
 }
 
 template <class Imp, class... Value>
@@ -85,7 +85,7 @@ Imp* GANativeObjectFactory::Make(GAStorage storage, const Value&... value) {
     const Busy busy(*this);
     if (storage == GAStorage::Direct) {
         auto* const direct = new Imp(kNewDirect, value...);
-        direct->AttachToDoc(_doc.GetLink());
+        direct->AttachToDoc(doc_.GetLink());
         return direct;
     }
     Housekeeping();
@@ -95,26 +95,26 @@ Imp* GANativeObjectFactory::Make(GAStorage storage, const Value&... value) {
 }
 
 GAObjectID GANativeObjectFactory::ReserveObjectNumber() {
-    const GAObjectID id = _xref.ReserveObjectNumber();
+    const GAObjectID id = xref_.ReserveObjectNumber();
     if (id.IsEmpty()) throw GAExLowLevel(1000104);
     return id;
 }
 
 void GANativeObjectFactory::Register(const Object& object) {
-    object->AttachToDoc(_doc.GetLink());
-    _loader.Forget(object->GetID());
-    _loaded.Put(object->GetID(), object);
-    _useCounts.Put(object.Get(), 0);
-    GAUndoManager& undo = _doc.GetUndoManager();
+    object->AttachToDoc(doc_.GetLink());
+    loader_.Forget(object->GetID());
+    loaded_.Put(object->GetID(), object);
+    useCounts_.Put(object.Get(), 0);
+    GAUndoManager& undo = doc_.GetUndoManager();
     if (undo.IsRecording()) undo.AddRecord(std::make_unique<GAUndoObjectCreate>(GAObject(object.Get())));
 }
 
 void GANativeObjectFactory::Forget(const GAObjectID& id) {
-    const Object* const found = _loaded.Find(id);
+    const Object* const found = loaded_.Find(id);
     if (!found) return;
     const Object object = *found;
-    _useCounts.Remove(object.Get());
-    _loaded.Remove(id);
+    useCounts_.Remove(object.Get());
+    loaded_.Remove(id);
 }
 
 GAArray GANativeObjectFactory::NewArray(GAStorage storage) {
@@ -173,18 +173,18 @@ GAStream GANativeObjectFactory::NewStream(const GADict& dict, GInStream& data, b
     const GAObjectID id = ReserveObjectNumber();
     GAStreamRecord record;
     {
-        const std::unique_ptr<GOutStream> out = _xref.OpenObjectOutStream(id);
+        const std::unique_ptr<GOutStream> out = xref_.OpenObjectOutStream(id);
         record = GAStreamRecord::Write(*out, id, dict, encoder ? *encoder : data);
     }
     const GANumber length = NewNumber(static_cast<double>(record.length), lengthStorage);
     dict.Remove(kPlace);
     dict.Put(kLength, length);
-    if (const std::unique_ptr<GOutStream> place = _xref.OpenPatchStream(id, kPlace.GetBuffer()))
+    if (const std::unique_ptr<GOutStream> place = xref_.OpenPatchStream(id, kPlace.GetBuffer()))
         place->Write(GAStreamRecord::GetLengthEntry(length));
 
     bool fromFile;
     auto source =
-        std::make_unique<GPartialInStream>(_xref.OpenObjectStream(id, fromFile), record.offset, record.length);
+        std::make_unique<GPartialInStream>(xref_.OpenObjectStream(id, fromFile), record.offset, record.length);
     const GAStream stream(new GAStreamNativeImp(id, dict, std::move(source)));
     Register(stream.GetImp()->AsNative());
     stream.GetImp()->AsNative()->ClearChanged();
@@ -201,20 +201,20 @@ GAStream GANativeObjectFactory::CopyStream(const GAStream& source, GACloneStrate
     Register(copy);
     const GAStream result(copy);
     strategy.AddClone(source, result);
-    strategy.CloneAllEntries(source.GetDict(), dict, GADoc(_doc));
-    _copies->Add(source, *copy);
+    strategy.CloneAllEntries(source.GetDict(), dict, GADoc(doc_));
+    copies_->Add(source, *copy);
     return result;
 }
 
 GAObject GANativeObjectFactory::LoadObject(const GAObjectID& id) {
-    if (const Object* const found = _loaded.Find(id)) return GAObject(found->Get());
+    if (const Object* const found = loaded_.Find(id)) return GAObject(found->Get());
     const Busy busy(*this);
     // Housekeeping may free the object that holds the identifier.
     const GAObjectID wanted = id;
     Housekeeping();
-    const Object object = _loader.Load(wanted);
+    const Object object = loader_.Load(wanted);
     if (!object) return GANull();
-    if (!object->GetID().IsDirect() && object->GetID() == wanted) _loaded.Put(wanted, object);
+    if (!object->GetID().IsDirect() && object->GetID() == wanted) loaded_.Put(wanted, object);
     return GAObject(object.Get());
 }
 
@@ -225,19 +225,19 @@ GAObject GANativeObjectFactory::ReloadObject(const GAObjectID& id) {
 }
 
 bool GANativeObjectFactory::IsLoaded(const GAObjectID& id) const {
-    return id.GetNumber() == 0 || _loaded.Contains(id);
+    return id.GetNumber() == 0 || loaded_.Contains(id);
 }
 
 bool GANativeObjectFactory::IsChanged(const GAObjectID& id) const {
-    if (_xref.IsChanged(id)) return true;
-    const Object* const object = _loaded.Find(id);
+    if (xref_.IsChanged(id)) return true;
+    const Object* const object = loaded_.Find(id);
     return object && (*object)->GetID().IsChanged();
 }
 
 GAObject GANativeObjectFactory::FindEquivalentObject(const GAObject& object) {
     if (object.GetUseCount() >= 2) return {};
     std::vector<Object> candidates;
-    for (const auto& [id, other] : _loaded) {
+    for (const auto& [id, other] : loaded_) {
         if (other.Get() != object.GetImp() && other->GetType() == object.GetType()) candidates.push_back(other);
     }
     for (const Object& candidate : candidates) {
@@ -248,43 +248,43 @@ GAObject GANativeObjectFactory::FindEquivalentObject(const GAObject& object) {
 }
 
 void GANativeObjectFactory::AddObjectReference(const GAObjectID& id) {
-    if (const Object* const object = _useCounts.IsEmpty() ? nullptr : _loaded.Find(id)) {
-        if (int32_t* const count = _useCounts.Find(object->Get())) ++*count;
+    if (const Object* const object = useCounts_.IsEmpty() ? nullptr : loaded_.Find(id)) {
+        if (int32_t* const count = useCounts_.Find(object->Get())) ++*count;
     }
 }
 
 void GANativeObjectFactory::RemoveObjectReference(const GAObjectID& id) {
-    if (const Object* const object = _useCounts.IsEmpty() ? nullptr : _loaded.Find(id)) {
-        if (int32_t* const count = _useCounts.Find(object->Get())) --*count;
+    if (const Object* const object = useCounts_.IsEmpty() ? nullptr : loaded_.Find(id)) {
+        if (int32_t* const count = useCounts_.Find(object->Get())) --*count;
     }
 }
 
 int32_t GANativeObjectFactory::GetUseCount(const GAObjectNativeImp& object) const {
-    const int32_t* const count = _useCounts.Find(&object);
+    const int32_t* const count = useCounts_.Find(&object);
     return count ? *count : -1;
 }
 
 bool GANativeObjectFactory::IsCompressed(const GAObjectID& id) const {
-    const bool* const chosen = _compressed.Find(id);
-    return chosen ? *chosen : _xref.IsCompressed(id);
+    const bool* const chosen = compressed_.Find(id);
+    return chosen ? *chosen : xref_.IsCompressed(id);
 }
 
 bool GANativeObjectFactory::IsInXRefStream(const GAObjectID& id) const {
-    const bool* const chosen = _compressed.Find(id);
-    return chosen ? *chosen : _xref.IsInXRefStream(id);
+    const bool* const chosen = compressed_.Find(id);
+    return chosen ? *chosen : xref_.IsInXRefStream(id);
 }
 
 void GANativeObjectFactory::SetCompressed(const GAObjectID& id, bool compressed) {
-    _compressed.Put(id, compressed);
+    compressed_.Put(id, compressed);
 }
 
 uint16_t GANativeObjectFactory::GetGeneration(uint32_t number) const {
-    return _xref.GetGeneration(number);
+    return xref_.GetGeneration(number);
 }
 
 int64_t GANativeObjectFactory::GetByteOffset(const GAObjectID& id) {
-    if (!_xref.IsInUse(id)) throw GAExLowLevelNative(1000107);
-    return _xref.GetByteOffset(id);
+    if (!xref_.IsInUse(id)) throw GAExLowLevelNative(1000107);
+    return xref_.GetByteOffset(id);
 }
 
 int64_t GANativeObjectFactory::GetByteOffsetInRevision(const GAObjectID& id, int32_t revision) {
@@ -294,46 +294,46 @@ int64_t GANativeObjectFactory::GetByteOffsetInRevision(const GAObjectID& id, int
 }
 
 void GANativeObjectFactory::GetRevisionEnds(GArray<int64_t>& ends) const {
-    ends = _xref.GetRevisions();
+    ends = xref_.GetRevisions();
 }
 
 void GANativeObjectFactory::GetRevisionXRefs(GArray<GAXRefOriginal*>& xrefs) {
     xrefs.Clear();
-    for (int32_t i = 0; i < _xref.GetRevisions().GetCount(); ++i) xrefs.Append(&GetRevisionXRef(i));
+    for (int32_t i = 0; i < xref_.GetRevisions().GetCount(); ++i) xrefs.Append(&GetRevisionXRef(i));
 }
 
 GAXRefOriginal& GANativeObjectFactory::GetRevisionXRef(int32_t index) {
-    const GArray<int64_t>& ends = _xref.GetRevisions();
+    const GArray<int64_t>& ends = xref_.GetRevisions();
     const int32_t earlier = std::max(ends.GetCount() - 1, 0);
-    if (index < 0 || index >= earlier) return *_xref.GetOriginal();
-    _revisions.resize(earlier);
-    if (!_revisions[index]) {
-        auto xref = std::make_unique<GAXRefOriginal>(*_doc.GetFile(), ends[index]);
-        GANativeXRefParser(_doc, *xref).ReadXRefChain();
-        _revisions[index] = std::move(xref);
+    if (index < 0 || index >= earlier) return *xref_.GetOriginal();
+    revisions_.resize(earlier);
+    if (!revisions_[index]) {
+        auto xref = std::make_unique<GAXRefOriginal>(*doc_.GetFile(), ends[index]);
+        GANativeXRefParser(doc_, *xref).ReadXRefChain();
+        revisions_[index] = std::move(xref);
     }
-    return *_revisions[index];
+    return *revisions_[index];
 }
 
 GADict GANativeObjectFactory::GetTrailer() {
-    if (_trailer.IsSet()) return _trailer;
-    const GADict trailer = _xref.GetTrailer().IsSet() ? _xref.GetTrailer() : NewDict(GAStorage::Direct);
-    _decryption.SetUp(trailer, _doc.GetPassword());
-    _trailer = trailer;
-    return _trailer;
+    if (trailer_.IsSet()) return trailer_;
+    const GADict trailer = xref_.GetTrailer().IsSet() ? xref_.GetTrailer() : NewDict(GAStorage::Direct);
+    decryption_.SetUp(trailer, doc_.GetPassword());
+    trailer_ = trailer;
+    return trailer_;
 }
 
 GADict GANativeObjectFactory::GetCatalog() {
     static const GNameKey kRoot("Root");
     const GAObject root = GetTrailer().Get(kRoot);
-    if (root.GetType() == GAType::Dict || !_doc.IsWritable()) return root.ToDict();
+    if (root.GetType() == GAType::Dict || !doc_.IsWritable()) return root.ToDict();
     const GADict catalog = NewDict(GAStorage::Indirect);
     GetTrailer().Put(kRoot, catalog);
     return catalog;
 }
 
 GAObject GANativeObjectFactory::GetLinearizationDict() {
-    const GAObjectID first = _xref.GetFirstObject();
+    const GAObjectID first = xref_.GetFirstObject();
     const GAObject object = first.GetNumber() != 0 ? LoadObject(first) : GANull();
     if (object.GetType() != GAType::Dict) return GANull();
     for (const char* const key : {"Linearized", "L", "H", "O", "E", "N", "T"}) {
@@ -343,35 +343,35 @@ GAObject GANativeObjectFactory::GetLinearizationDict() {
 }
 
 void GANativeObjectFactory::Authenticate(const GBuffer& password) {
-    _decryption.SetUp(GetTrailer(), password);
+    decryption_.SetUp(GetTrailer(), password);
 }
 
 // Runs at every load and creation. Created objects that nobody uses go often, since page content makes many of them;
 // loaded ones go when there are too many.
 void GANativeObjectFactory::Housekeeping() {
     // A pass looks at all created objects, so with many of them it waits for as many calls.
-    if (++_sinceLightPass >= std::max(kCallsPerLightPass, _useCounts.GetCount())) {
-        _sinceLightPass = 0;
+    if (++sinceLightPass_ >= std::max(kCallsPerLightPass, useCounts_.GetCount())) {
+        sinceLightPass_ = 0;
         ReleasePending();
     }
-    if (++_sinceFullPass < kCallsPerFullPass) return;
-    _sinceFullPass = 0;
-    if (_loaded.GetCount() > kMostLoadedObjects) DropOrSwapOut();
+    if (++sinceFullPass_ < kCallsPerFullPass) return;
+    sinceFullPass_ = 0;
+    if (loaded_.GetCount() > kMostLoadedObjects) DropOrSwapOut();
 }
 
 void GANativeObjectFactory::FreeMemory() {
     const Busy busy(*this);
-    const int32_t before = _loaded.GetCount();
-    _copies->MoveAll();
+    const int32_t before = loaded_.GetCount();
+    copies_->MoveAll();
     DropOrSwapOut();
-    if (_loaded.GetCount() < before) GAllocator::GetGlobal().SetMemoryReleased(true);
+    if (loaded_.GetCount() < before) GAllocator::GetGlobal().SetMemoryReleased(true);
 }
 
 // Objects that were created and then neither stored nor held, and those that only such objects referred to.
 void GANativeObjectFactory::ReleasePending() {
     for (bool released = true; released;) {
         std::vector<Object> pending;
-        for (const auto& [object, count] : _useCounts) {
+        for (const auto& [object, count] : useCounts_) {
             // The table holds one reference.
             if (count == 0 && object->GetRefCount() == 1) pending.push_back(const_cast<GAObjectNativeImp*>(object));
         }
@@ -383,29 +383,29 @@ void GANativeObjectFactory::ReleasePending() {
 void GANativeObjectFactory::ReleasePending(const Object& object) {
     const GAObjectID id = object->GetID();
     object->DetachFromDoc();
-    _xref.ReleaseObjectNumber(id);
-    _copies->Remove(*object);
-    _compressed.Remove(id);
+    xref_.ReleaseObjectNumber(id);
+    copies_->Remove(*object);
+    compressed_.Remove(id);
     Forget(id);
 }
 
 void GANativeObjectFactory::DropOrSwapOut() {
     ReleasePending();
     std::vector<Object> unheld;
-    for (const auto& [id, object] : _loaded) {
+    for (const auto& [id, object] : loaded_) {
         if (object->GetRefCount() == 1 && object->IsUnshared()) unheld.push_back(object);
     }
     for (const Object& object : unheld) {
         if (!object->GetID().IsChanged()) {
             Forget(object->GetID());
-        } else if (_doc.IsWritable() && object->GetType() != GAType::Stream) {
+        } else if (doc_.IsWritable() && object->GetType() != GAType::Stream) {
             SwapOut(object);
         }
     }
 }
 
 void GANativeObjectFactory::SwapOut(const Object& object) {
-    const std::unique_ptr<GOutStream> out = _xref.OpenObjectOutStream(object->GetID());
+    const std::unique_ptr<GOutStream> out = xref_.OpenObjectOutStream(object->GetID());
     object->WriteObject(*out, nullptr, nullptr);
     Forget(object->GetID());
 }
@@ -413,9 +413,9 @@ void GANativeObjectFactory::SwapOut(const Object& object) {
 void GANativeObjectFactory::ReleaseLoadedObjects() {
     const Busy busy(*this);
     std::vector<GAObjectID> unheld;
-    for (const auto& [id, object] : _loaded) {
+    for (const auto& [id, object] : loaded_) {
         if (object->GetRefCount() == 1) unheld.push_back(id);
     }
     for (const GAObjectID& id : unheld) Forget(id);
-    _revisions.clear();
+    revisions_.clear();
 }

@@ -69,12 +69,12 @@ class GANativeObjectFactory : public GAObjectFactory {
     GAObject GetLinearizationDict();
 
     // Null when the document isn't encrypted.
-    const GAStandardSecurityHandler* GetSecurityHandler() const { return _decryption.GetHandler(); }
+    const GAStandardSecurityHandler* GetSecurityHandler() const { return decryption_.GetHandler(); }
     // A wrong password throws GAExLowLevel 1000123 and leaves the old handler at work.
     void Authenticate(const GBuffer& password);
 
     // The objects that couldn't be loaded; a save must not give their numbers to others.
-    const GHashMap<GAObjectID, bool>& GetMissingObjects() const { return _loader.GetMissing(); }
+    const GHashMap<GAObjectID, bool>& GetMissingObjects() const { return loader_.GetMissing(); }
 
   private:
     friend class GAStreamCopies;
@@ -103,20 +103,20 @@ class GANativeObjectFactory : public GAObjectFactory {
 
     GAXRefOriginal& GetRevisionXRef(int32_t index);
 
-    GADocNativeImp& _doc;
-    GAXRef& _xref;
-    GADecryption _decryption;
-    GAObjectLoader _loader;
-    GADict _trailer;
-    GHashMap<GAObjectID, Object> _loaded;
+    GADocNativeImp& doc_;
+    GAXRef& xref_;
+    GADecryption decryption_;
+    GAObjectLoader loader_;
+    GADict trailer_;
+    GHashMap<GAObjectID, Object> loaded_;
     // Of the indirect objects that were created here: how many containers refer to each.
-    GHashMap<const GAObjectNativeImp*, int32_t> _useCounts;
-    GHashMap<GAObjectID, bool> _compressed;
-    std::vector<std::unique_ptr<GAXRefOriginal>> _revisions;
-    std::unique_ptr<GAStreamCopies> _copies;
-    std::unique_ptr<LowMemoryReceiver> _lowMemory;
-    std::unique_ptr<ReleaseReceiver> _release;
-    int32_t _sinceLightPass = 0;
-    int32_t _sinceFullPass = 0;
-    int32_t _busy = 0;
+    GHashMap<const GAObjectNativeImp*, int32_t> useCounts_;
+    GHashMap<GAObjectID, bool> compressed_;
+    std::vector<std::unique_ptr<GAXRefOriginal>> revisions_;
+    std::unique_ptr<GAStreamCopies> copies_;
+    std::unique_ptr<LowMemoryReceiver> lowMemory_;
+    std::unique_ptr<ReleaseReceiver> release_;
+    int32_t sinceLightPass_ = 0;
+    int32_t sinceFullPass_ = 0;
+    int32_t busy_ = 0;
 };

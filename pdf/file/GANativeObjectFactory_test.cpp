@@ -57,16 +57,16 @@ TEST_P(GANativeObjectFactoryTest, LoadsWhatTheFileHas) {
 class GAObjectStreamFile {
   public:
     GAObjectStreamFile(const std::string& dict, const std::string& data, const std::string& entries)
-        : _file(Write(dict, data, entries)) {
+        : file_(Write(dict, data, entries)) {
         GAInitialize();
-        _doc = GADocFactory::Get()->OpenDocument(_file.GetPath(), GBuffer(), false);
+        doc_ = GADocFactory::Get()->OpenDocument(file_.GetPath(), GBuffer(), false);
     }
     ~GAObjectStreamFile() {
-        _doc.Close();
-        _doc.Reset();
+        doc_.Close();
+        doc_.Reset();
         GATerminate();
     }
-    GAObject Load(uint32_t number) const { return GetFactory(_doc).LoadObject({number, 0}); }
+    GAObject Load(uint32_t number) const { return GetFactory(doc_).LoadObject({number, 0}); }
 
   private:
     static std::string Write(const std::string& dict, const std::string& data, const std::string& entries) {
@@ -77,8 +77,8 @@ class GAObjectStreamFile {
                entries + ">\nendstream\nstartxref\n" + place + "\n%%EOF";
     }
 
-    GTestFile _file;
-    GADoc _doc;
+    GTestFile file_;
+    GADoc doc_;
 };
 
 TEST(GANativeObjectFactory, ObjectStreamsThatNeedThemselvesEnd) {

@@ -13,16 +13,16 @@
 class GTestDoc {
   public:
     explicit GTestDoc(std::string_view text, bool writable = false, GTestXRef form = GTestXRef::Table)
-        : _file(GMakeTestPdf(text, form)) {
-        _doc = GADocFactory::Get()->OpenDocument(_file.GetPath(), GBuffer(), writable);
+        : file_(GMakeTestPdf(text, form)) {
+        doc_ = GADocFactory::Get()->OpenDocument(file_.GetPath(), GBuffer(), writable);
     }
     ~GTestDoc() {
-        if (_doc.IsSet()) _doc.Close();
+        if (doc_.IsSet()) doc_.Close();
     }
 
-    const GADoc& Get() const { return _doc; }
-    const GADoc& operator*() const { return _doc; }
-    const GADoc* operator->() const { return &_doc; }
+    const GADoc& Get() const { return doc_; }
+    const GADoc& operator*() const { return doc_; }
+    const GADoc* operator->() const { return &doc_; }
 
   private:
     struct Layer {
@@ -30,7 +30,7 @@ class GTestDoc {
         ~Layer() { GATerminate(); }
     };
 
-    Layer _layer;
-    GTestFile _file;
-    GADoc _doc;
+    Layer layer_;
+    GTestFile file_;
+    GADoc doc_;
 };

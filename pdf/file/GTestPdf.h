@@ -34,25 +34,25 @@ enum class GTestXRef { Table, Stream };
 
 class GTestPdfWriter {
   public:
-    GTestPdfWriter(std::string_view text, GTestXRef form) : _text(text), _form(form) {
+    GTestPdfWriter(std::string_view text, GTestXRef form) : text_(text), form_(form) {
         SkipSpace();
-        if (_text.substr(_at, 5) == "%PDF-") {
-            size_t end = _text.find('\n', _at);
-            _out.append(_text.substr(_at, end + 1 - _at));
-            _at = end + 1;
+        if (text_.substr(at_, 5) == "%PDF-") {
+            size_t end = text_.find('\n', at_);
+            out_.append(text_.substr(at_, end + 1 - at_));
+            at_ = end + 1;
         } else {
-            _out = "%PDF-1.7\n";
+            out_ = "%PDF-1.7\n";
         }
-        for (SkipSpace(); _at < _text.size(); SkipSpace()) {
-            if (_text.substr(_at, 7) == "trailer") {
+        for (SkipSpace(); at_ < text_.size(); SkipSpace()) {
+            if (text_.substr(at_, 7) == "trailer") {
                 WriteRevision(ReadTrailer());
             } else {
                 ReadObject();
             }
         }
-        if (!_objects.empty()) throw std::invalid_argument("test PDF: objects without a trailer behind them");
+        if (!objects_.empty()) throw std::invalid_argument("test PDF: objects without a trailer behind them");
     }
-    std::string Take() { return std::move(_out); }
+    std::string Take() { return std::move(out_); }
 
   private:
     struct Object {
@@ -67,92 +67,92 @@ class GTestPdfWriter {
     };
 
     void SkipSpace() {
-        while (_at < _text.size() && isspace(static_cast<unsigned char>(_text[_at]))) ++_at;
+        while (at_ < text_.size() && isspace(static_cast<unsigned char>(text_[at_]))) ++at_;
     }
 
     int ReadNumber() {
         SkipSpace();
-        size_t start = _at;
-        while (_at < _text.size() && isdigit(static_cast<unsigned char>(_text[_at]))) ++_at;
-        if (start == _at) throw std::invalid_argument("test PDF: no number at: " + std::string(_text.substr(_at, 40)));
-        return std::stoi(std::string(_text.substr(start, _at - start)));
+        size_t start = at_;
+        while (at_ < text_.size() && isdigit(static_cast<unsigned char>(text_[at_]))) ++at_;
+        if (start == at_) throw std::invalid_argument("test PDF: no number at: " + std::string(text_.substr(at_, 40)));
+        return std::stoi(std::string(text_.substr(start, at_ - start)));
     }
 
     size_t FindAfter(std::string_view what, size_t from) const {
-        size_t found = _text.find(what, from);
-        if (found == _text.npos) throw std::invalid_argument("test PDF: no " + std::string(what));
+        size_t found = text_.find(what, from);
+        if (found == text_.npos) throw std::invalid_argument("test PDF: no " + std::string(what));
         return found;
     }
 
     void ReadObject() {
         int number = ReadNumber();
         int generation = ReadNumber();
-        _at = FindAfter("obj", _at) + 3;
-        size_t end = FindAfter("endobj", _at);
-        size_t data = _text.substr(_at, end - _at).find("stream\n");
-        bool isStream = data != _text.npos;
+        at_ = FindAfter("obj", at_) + 3;
+        size_t end = FindAfter("endobj", at_);
+        size_t data = text_.substr(at_, end - at_).find("stream\n");
+        bool isStream = data != text_.npos;
         std::string body;
         if (isStream) {
-            data += _at + 7;
+            data += at_ + 7;
             size_t dataEnd = FindAfter("endstream", data);
             end = FindAfter("endobj", dataEnd);
             size_t length = dataEnd == data ? 0 : dataEnd - data - 1;
-            body = _text.substr(_at, data - _at);
+            body = text_.substr(at_, data - at_);
             if (size_t mark = body.find("/Length @"); mark != body.npos) {
                 body.replace(mark + 8, 1, std::to_string(length));
             }
-            body.append(_text.substr(data, end - data));
+            body.append(text_.substr(data, end - data));
         } else {
-            body = _text.substr(_at, end - _at);
+            body = text_.substr(at_, end - at_);
         }
-        _objects[number] = {generation, body, isStream};
-        _at = end + 6;
+        objects_[number] = {generation, body, isStream};
+        at_ = end + 6;
     }
 
     // What stands between the brackets of the trailer dictionary.
     std::string ReadTrailer() {
-        size_t begin = FindAfter("<<", _at) + 2;
+        size_t begin = FindAfter("<<", at_) + 2;
         size_t at = begin;
         for (int depth = 1; depth > 0; at += 2) {
-            size_t open = _text.find("<<", at);
+            size_t open = text_.find("<<", at);
             size_t close = FindAfter(">>", at);
             depth += open < close ? 1 : -1;
             at = open < close ? open : close;
         }
-        _at = at;
-        return std::string(_text.substr(begin, at - 2 - begin));
+        at_ = at;
+        return std::string(text_.substr(begin, at - 2 - begin));
     }
 
     void WriteRevision(std::string trailer) {
         std::map<int, Entry> entries;
-        if (_previous == 0) entries[0] = {0, 0, 65535};
-        if (_form == GTestXRef::Stream) PackObjects(entries);
-        for (auto& [number, object] : _objects) {
-            entries[number] = {1, _out.size(), object.generation};
-            _out +=
+        if (previous_ == 0) entries[0] = {0, 0, 65535};
+        if (form_ == GTestXRef::Stream) PackObjects(entries);
+        for (auto& [number, object] : objects_) {
+            entries[number] = {1, out_.size(), object.generation};
+            out_ +=
                 std::to_string(number) + " " + std::to_string(object.generation) + " obj" + object.body + "endobj\n";
         }
-        _objects.clear();
-        if (_previous != 0) trailer += " /Prev " + std::to_string(_previous);
-        _previous = _out.size();
-        if (_form == GTestXRef::Stream) {
+        objects_.clear();
+        if (previous_ != 0) trailer += " /Prev " + std::to_string(previous_);
+        previous_ = out_.size();
+        if (form_ == GTestXRef::Stream) {
             WriteXRefStream(entries, trailer);
         } else {
             WriteXRefTable(entries, trailer);
         }
-        _out += "startxref\n" + std::to_string(_previous) + "\n%%EOF\n";
+        out_ += "startxref\n" + std::to_string(previous_) + "\n%%EOF\n";
     }
 
     int TakeNewNumber() {
-        if (!_objects.empty()) _size = std::max(_size, _objects.rbegin()->first + 1);
-        return _size++;
+        if (!objects_.empty()) size_ = std::max(size_, objects_.rbegin()->first + 1);
+        return size_++;
     }
 
     void PackObjects(std::map<int, Entry>& entries) {
         std::string header;
         std::string bodies;
         std::vector<int> packed;
-        for (auto& [number, object] : _objects) {
+        for (auto& [number, object] : objects_) {
             if (object.isStream || object.generation != 0) continue;
             header += std::to_string(number) + " " + std::to_string(bodies.size()) + " ";
             bodies += object.body + " ";
@@ -162,10 +162,10 @@ class GTestPdfWriter {
         int container = TakeNewNumber();
         for (size_t i = 0; i < packed.size(); ++i) {
             entries[packed[i]] = {2, static_cast<size_t>(container), static_cast<int>(i)};
-            _objects.erase(packed[i]);
+            objects_.erase(packed[i]);
         }
         std::string data = header + bodies;
-        _objects[container] = {0,
+        objects_[container] = {0,
                                " << /Type /ObjStm /N " + std::to_string(packed.size()) + " /First " +
                                    std::to_string(header.size()) + " /Length " + std::to_string(data.size()) +
                                    " >> stream\n" + data + "\nendstream ",
@@ -173,20 +173,20 @@ class GTestPdfWriter {
     }
 
     void WriteXRefTable(const std::map<int, Entry>& entries, const std::string& trailer) {
-        _out += "xref\n";
+        out_ += "xref\n";
         for (auto& [number, entry] : entries) {
             char line[32];
             snprintf(line, sizeof line, "%010zu %05d %c \n", entry.place, entry.third, entry.type == 0 ? 'f' : 'n');
-            _out += std::to_string(number) + " 1\n" + line;
-            _size = std::max(_size, number + 1);
+            out_ += std::to_string(number) + " 1\n" + line;
+            size_ = std::max(size_, number + 1);
         }
-        _out += "trailer\n<< /Size " + std::to_string(_size) + trailer + " >>\n";
+        out_ += "trailer\n<< /Size " + std::to_string(size_) + trailer + " >>\n";
     }
 
     void WriteXRefStream(std::map<int, Entry>& entries, const std::string& trailer) {
-        for (auto& [number, entry] : entries) _size = std::max(_size, number + 1);
-        int self = _size++;
-        entries[self] = {1, _out.size(), 0};
+        for (auto& [number, entry] : entries) size_ = std::max(size_, number + 1);
+        int self = size_++;
+        entries[self] = {1, out_.size(), 0};
         std::string index;
         std::string data;
         for (auto& [number, entry] : entries) {
@@ -196,18 +196,18 @@ class GTestPdfWriter {
             data += static_cast<char>(entry.third >> 8);
             data += static_cast<char>(entry.third);
         }
-        _out += std::to_string(self) + " 0 obj << /Type /XRef /W [1 4 2] /Index [" + index + "] /Size " +
-                std::to_string(_size) + " /Length " + std::to_string(data.size()) + trailer + " >> stream\n" + data +
+        out_ += std::to_string(self) + " 0 obj << /Type /XRef /W [1 4 2] /Index [" + index + "] /Size " +
+                std::to_string(size_) + " /Length " + std::to_string(data.size()) + trailer + " >> stream\n" + data +
                 "\nendstream endobj\n";
     }
 
-    std::string_view _text;
-    const GTestXRef _form;
-    size_t _at = 0;
-    std::string _out;
-    std::map<int, Object> _objects;
-    size_t _previous = 0;
-    int _size = 1;
+    std::string_view text_;
+    const GTestXRef form_;
+    size_t at_ = 0;
+    std::string out_;
+    std::map<int, Object> objects_;
+    size_t previous_ = 0;
+    int size_ = 1;
 };
 
 inline std::string GMakeTestPdf(std::string_view text, GTestXRef form = GTestXRef::Table) {
@@ -218,19 +218,19 @@ inline std::string GMakeTestPdf(std::string_view text, GTestXRef form = GTestXRe
 class GTestFile {
   public:
     explicit GTestFile(std::string_view bytes) {
-        int file = mkstemp(_path);
+        int file = mkstemp(path_);
         if (file < 0 || write(file, bytes.data(), bytes.size()) != static_cast<ssize_t>(bytes.size())) {
             throw std::runtime_error("test file not written");
         }
         close(file);
     }
-    ~GTestFile() { unlink(_path); }
+    ~GTestFile() { unlink(path_); }
     GTestFile(const GTestFile&) = delete;
     GTestFile& operator=(const GTestFile&) = delete;
 
-    const char* GetSystemPath() const { return _path; }
-    GPathName GetPath() const { return GPathName(_path); }
+    const char* GetSystemPath() const { return path_; }
+    GPathName GetPath() const { return GPathName(path_); }
 
   private:
-    char _path[24] = "/tmp/GTestFile_XXXXXX";
+    char path_[24] = "/tmp/GTestFile_XXXXXX";
 };

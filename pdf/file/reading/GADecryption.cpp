@@ -38,20 +38,20 @@ void GADecryption::SetUp(const GADict& trailer, const GBuffer& password) {
     }
     auto handler = std::make_unique<GAStandardSecurityHandler>();
     handler->Open(values, documentID, password);
-    _handler = std::move(handler);
-    _trailer = trailer;
-    _encryptDict = GetReferenceID(trailer, kEncrypt);
+    handler_ = std::move(handler);
+    trailer_ = trailer;
+    encryptDict_ = GetReferenceID(trailer, kEncrypt);
 }
 
 const GAStandardSecurityHandler* GADecryption::GetDecryptHandlerFor(GAObjectNativeImp& object) const {
-    return _handler && ShouldDecrypt(object) ? _handler.get() : nullptr;
+    return handler_ && ShouldDecrypt(object) ? handler_.get() : nullptr;
 }
 
 bool GADecryption::ShouldDecrypt(GAObjectNativeImp& object) const {
-    if (!_encryptDict.IsDirect() && object.GetID() == _encryptDict) return false;
+    if (!encryptDict_.IsDirect() && object.GetID() == encryptDict_) return false;
     if (object.GetType() != GAType::Stream) return true;
     if (HasType(GAStream(object.AsStream()).GetDict(), "XRef")) return false;
-    const GAEncryptValues& values = _handler->GetValues();
+    const GAEncryptValues& values = handler_->GetValues();
     return values.version != 4 || values.encryptMetadata || !IsMetadataOfDocument(object);
 }
 
@@ -59,6 +59,6 @@ bool GADecryption::ShouldDecrypt(GAObjectNativeImp& object) const {
 bool GADecryption::IsMetadataOfDocument(GAObjectNativeImp& object) const {
     static const GNameKey kRoot("Root"), kMetadata("Metadata");
     if (!HasType(GAStream(object.AsStream()).GetDict(), "Metadata")) return false;
-    const GAObject catalog = _trailer.Get(kRoot);
+    const GAObject catalog = trailer_.Get(kRoot);
     return catalog.GetType() == GAType::Dict && GetReferenceID(catalog, kMetadata) == object.GetID();
 }

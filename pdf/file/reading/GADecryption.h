@@ -20,7 +20,7 @@ class GADecryption {
     void SetUp(const GADict& trailer, const GBuffer& password);
 
     // Null when the document isn't encrypted.
-    const GAStandardSecurityHandler* GetHandler() const { return _handler.get(); }
+    const GAStandardSecurityHandler* GetHandler() const { return handler_.get(); }
 
     // For an object that was read from the file and has its identifier and document. Null when it isn't encrypted.
     const GAStandardSecurityHandler* GetDecryptHandlerFor(GAObjectNativeImp& object) const;
@@ -29,8 +29,8 @@ class GADecryption {
     bool ShouldDecrypt(GAObjectNativeImp& object) const;
     bool IsMetadataOfDocument(GAObjectNativeImp& object) const;
 
-    std::unique_ptr<GAStandardSecurityHandler> _handler;
-    GADict _trailer;
+    std::unique_ptr<GAStandardSecurityHandler> handler_;
+    GADict trailer_;
     // The empty identifier when it lies in the trailer.
-    GAObjectID _encryptDict;
+    GAObjectID encryptDict_;
 };

@@ -15,8 +15,8 @@ class GAFileWindow {
 
     // The byte at a position; -1 behind the end.
     int At(int64_t position) {
-        const auto distance = static_cast<uint64_t>(position - _start);
-        return distance < _size || Load(position) ? _bytes[position - _start] : -1;
+        const auto distance = static_cast<uint64_t>(position - start_);
+        return distance < size_ || Load(position) ? bytes_[position - start_] : -1;
     }
     // Goes behind the word when it stands at the position.
     bool Take(int64_t& position, std::string_view word);
@@ -25,15 +25,15 @@ class GAFileWindow {
     // Replaces out by the bytes at hand from the position on, at most max.
     void Copy(int64_t position, GBuffer& out, int32_t max);
 
-    int64_t GetFileSize() const { return _fileSize; }
+    int64_t GetFileSize() const { return fileSize_; }
 
   private:
     bool Load(int64_t position);
 
-    GAPDFFile& _file;
-    const int64_t _fileSize;
-    GBuffer _read;
-    const uint8_t* _bytes = nullptr;
-    int64_t _start = 0;
-    uint64_t _size = 0;
+    GAPDFFile& file_;
+    const int64_t fileSize_;
+    GBuffer read_;
+    const uint8_t* bytes_ = nullptr;
+    int64_t start_ = 0;
+    uint64_t size_ = 0;
 };

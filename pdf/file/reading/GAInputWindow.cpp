@@ -7,23 +7,23 @@
 
 bool GAInputWindow::ReadMore(int32_t needed) {
     constexpr int32_t kLargestRead = 65536;
-    while (_end - _at < needed) {
-        if (_inputEnded) return false;
-        const std::string rest(_at, _end);
-        const int32_t count = _input.Read(_read, _nextRead);
-        _inputEnded = count <= 0;
-        _inputRead += std::max(count, 0);
-        _nextRead = std::min(_nextRead * 4, kLargestRead);
+    while (end_ - at_ < needed) {
+        if (inputEnded_) return false;
+        const std::string rest(at_, end_);
+        const int32_t count = input_.Read(read_, nextRead_);
+        inputEnded_ = count <= 0;
+        inputRead_ += std::max(count, 0);
+        nextRead_ = std::min(nextRead_ * 4, kLargestRead);
 
-        const bool join = !rest.empty() || _inputEnded;
+        const bool join = !rest.empty() || inputEnded_;
         if (join) {
-            _joined.SetLength(0);
-            _joined.AppendBytes(rest.data(), static_cast<int32_t>(rest.size()));
-            if (!_inputEnded) _joined += _read;
+            joined_.SetLength(0);
+            joined_.AppendBytes(rest.data(), static_cast<int32_t>(rest.size()));
+            if (!inputEnded_) joined_ += read_;
         }
-        const GBuffer& block = join ? _joined : _read;
-        _at = block.GetBytes();
-        _end = _at + block.GetLength();
+        const GBuffer& block = join ? joined_ : read_;
+        at_ = block.GetBytes();
+        end_ = at_ + block.GetLength();
     }
     return true;
 }

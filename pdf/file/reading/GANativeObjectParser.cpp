@@ -55,21 +55,21 @@ struct GANativeObjectParser::Level {
 
 GSharedObject<GAObjectNativeImp> GANativeObjectParser::Parse() {
     Value value = ParseValue();
-    if (value->GetType() == GAType::Dict && _scanner.TakeStreamKeyword()) value = ParseStream(value);
-    if (!_header.IsDirect() && !value->AsReference()) value->SetIdWord(_header);
+    if (value->GetType() == GAType::Dict && scanner_.TakeStreamKeyword()) value = ParseStream(value);
+    if (!header_.IsDirect() && !value->AsReference()) value->SetIdWord(header_);
     return value;
 }
 
 GSharedObject<GAObjectNativeImp> GANativeObjectParser::ParseDirect() {
     Value value = ParseValue();
-    if (!_header.IsDirect()) ThrowSyntaxError();
+    if (!header_.IsDirect()) ThrowSyntaxError();
     return value;
 }
 
 GASyntaxToken GANativeObjectParser::Next() {
-    if (!_pending) return _scanner.Next();
-    const GASyntaxToken token = *_pending;
-    _pending.reset();
+    if (!pending_) return scanner_.Next();
+    const GASyntaxToken token = *pending_;
+    pending_.reset();
     return token;
 }
 
@@ -85,8 +85,8 @@ GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
             levels.pop_back();
         } else if (!levels.empty() && levels.back().WantsKey()) {
             if (token == GASyntaxToken::Name) {
-                levels.back().key = GNameKey(_scanner.GetBytes());
-            } else if (token != GASyntaxToken::Error || !_scanner.SkipStrayWord()) {
+                levels.back().key = GNameKey(scanner_.GetBytes());
+            } else if (token != GASyntaxToken::Error || !scanner_.SkipStrayWord()) {
                 ThrowSyntaxError();
             }
             continue;
@@ -109,17 +109,17 @@ GANativeObjectParser::Value GANativeObjectParser::ParseValue() {
 }
 
 GANativeObjectParser::Value GANativeObjectParser::ParseInteger(bool mayBeHeader) {
-    const int64_t number = _scanner.GetInteger();
-    if (_scanner.IsAtDigit()) {
-        const GASyntaxToken next = _scanner.Next();
+    const int64_t number = scanner_.GetInteger();
+    if (scanner_.IsAtDigit()) {
+        const GASyntaxToken next = scanner_.Next();
         if (next == GASyntaxToken::Reference)
-            return new GANativeIndirectReference(MakeID(number, _scanner.GetInteger()));
+            return new GANativeIndirectReference(MakeID(number, scanner_.GetInteger()));
         if (next == GASyntaxToken::ObjectHeader) {
             if (!mayBeHeader) ThrowSyntaxError();
-            if (_header.IsDirect()) _header = MakeID(number, _scanner.GetInteger());
+            if (header_.IsDirect()) header_ = MakeID(number, scanner_.GetInteger());
             return {};
         }
-        _pending = next;
+        pending_ = next;
     }
     return new GANumberNativeImp(static_cast<double>(number));
 }
@@ -127,14 +127,14 @@ GANativeObjectParser::Value GANativeObjectParser::ParseInteger(bool mayBeHeader)
 GANativeObjectParser::Value GANativeObjectParser::ParseSimple(GASyntaxToken token) {
     switch (token) {
         case GASyntaxToken::Real:
-            return new GANumberNativeImp(_scanner.GetReal());
+            return new GANumberNativeImp(scanner_.GetReal());
         case GASyntaxToken::Name:
-            return new GANameNativeImp(GNameKey(_scanner.GetBytes()));
+            return new GANameNativeImp(GNameKey(scanner_.GetBytes()));
         case GASyntaxToken::HexString:
-            if (_scanner.GetBytes().GetLength() > kMaxHexStringLength) ThrowSyntaxError();
-            return new GAStringNativeImp(_scanner.GetBytes(), true);
+            if (scanner_.GetBytes().GetLength() > kMaxHexStringLength) ThrowSyntaxError();
+            return new GAStringNativeImp(scanner_.GetBytes(), true);
         case GASyntaxToken::String:
-            return new GAStringNativeImp(_scanner.GetBytes(), false);
+            return new GAStringNativeImp(scanner_.GetBytes(), false);
         case GASyntaxToken::True:
         case GASyntaxToken::False:
             return new GABoolNativeImp(token == GASyntaxToken::True);
@@ -146,9 +146,9 @@ GANativeObjectParser::Value GANativeObjectParser::ParseSimple(GASyntaxToken toke
 }
 
 GANativeObjectParser::Value GANativeObjectParser::ParseStream(const Value& dict) {
-    std::unique_ptr<GInStream> data = _input.Clone();
+    std::unique_ptr<GInStream> data = input_.Clone();
     if (!data) ThrowSyntaxError();
     const GADict handle(dict->AsDict());
     return new GAStreamNativeImp(
-        handle, std::make_unique<GPartialInStream>(std::move(data), _scanner.GetPosition(), int64_t{-1}));
+        handle, std::make_unique<GPartialInStream>(std::move(data), scanner_.GetPosition(), int64_t{-1}));
 }

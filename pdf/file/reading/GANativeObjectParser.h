@@ -17,7 +17,7 @@ class GInStream;
 class GANativeObjectParser {
   public:
     // The input must have its start as its first byte: windows of it are cut from clones.
-    explicit GANativeObjectParser(GInStream& input) : _input(input), _scanner(input) {}
+    explicit GANativeObjectParser(GInStream& input) : input_(input), scanner_(input) {}
 
     // Throws GASimpleException 1000110 for anything that is no object, and for arrays and dictionaries nested too deep.
     GSharedObject<GAObjectNativeImp> Parse();
@@ -25,7 +25,7 @@ class GANativeObjectParser {
     GSharedObject<GAObjectNativeImp> ParseDirect();
     // The "n g obj" before the object, the empty identifier without one. The object carries it too, but for the null
     // object and references, which name another object.
-    const GAObjectID& GetHeader() const { return _header; }
+    const GAObjectID& GetHeader() const { return header_; }
 
   private:
     using Value = GSharedObject<GAObjectNativeImp>;
@@ -38,9 +38,9 @@ class GANativeObjectParser {
     Value ParseSimple(GASyntaxToken token);
     Value ParseStream(const Value& dict);
 
-    GInStream& _input;
-    GAObjectScanner _scanner;
-    GAObjectID _header;
+    GInStream& input_;
+    GAObjectScanner scanner_;
+    GAObjectID header_;
     // Read to see what the number before it is, and not taken yet.
-    std::optional<GASyntaxToken> _pending;
+    std::optional<GASyntaxToken> pending_;
 };

@@ -105,19 +105,19 @@ TEST(GANativeObjectParser, RefusesWhatIsNoObject) {
 // Reads one byte at a time, so that every token goes across a boundary.
 class TricklingStream : public GInStream {
   public:
-    explicit TricklingStream(std::string_view text) : _text(text) {}
+    explicit TricklingStream(std::string_view text) : text_(text) {}
     std::unique_ptr<GInStream> Clone() override { return std::make_unique<TricklingStream>(*this); }
     int32_t Read(GBuffer& out, int32_t) override {
-        out = GBuffer(_text.substr(_at, 1));
+        out = GBuffer(text_.substr(at_, 1));
         if (out.IsEmpty()) return -1;
-        ++_at;
+        ++at_;
         return 1;
     }
-    void Reset() override { _at = 0; }
+    void Reset() override { at_ = 0; }
 
   private:
-    std::string_view _text;
-    size_t _at = 0;
+    std::string_view text_;
+    size_t at_ = 0;
 };
 
 TEST(GANativeObjectParser, FindsTheDataOfStreams) {

@@ -23,48 +23,48 @@ int64_t GetOffset(const GADict& dict, GNameKey key) {
 // The entries of a cross-reference stream: three big-endian numbers each, of widths that its "W" gives.
 class GANativeXRefParser::Entries {
   public:
-    Entries(std::unique_ptr<GInStream> data, const GAArray& widths) : _data(std::move(data)) {
+    Entries(std::unique_ptr<GInStream> data, const GAArray& widths) : data_(std::move(data)) {
         for (int32_t i = 0; i < 3; ++i) {
-            _widths[i] = widths.GetNumber(i).GetInt();
-            if (_widths[i] < 0 || _widths[i] > 8) throw GASimpleException(1000114);
-            _size += _widths[i];
+            widths_[i] = widths.GetNumber(i).GetInt();
+            if (widths_[i] < 0 || widths_[i] > 8) throw GASimpleException(1000114);
+            size_ += widths_[i];
         }
-        if (_size == 0) throw GASimpleException(1000114);
+        if (size_ == 0) throw GASimpleException(1000114);
     }
 
     // False at the end of the data.
     bool Next() {
-        if (_block.GetLength() - _at < _size) {
+        if (block_.GetLength() - at_ < size_) {
             constexpr int32_t kEntriesInBlock = 1024;
-            const int32_t count = _data->Read(_block, _size * kEntriesInBlock);
-            _at = 0;
-            if (count < _size) return false;
-            GWorkBudget::SpendOperations(count / _size);
+            const int32_t count = data_->Read(block_, size_ * kEntriesInBlock);
+            at_ = 0;
+            if (count < size_) return false;
+            GWorkBudget::SpendOperations(count / size_);
         }
         for (int32_t i = 0; i < 3; ++i) {
-            _fields[i] = GReadBigEndian(_block.GetBytes() + _at, _widths[i]);
-            _at += _widths[i];
+            fields_[i] = GReadBigEndian(block_.GetBytes() + at_, widths_[i]);
+            at_ += widths_[i];
         }
         return true;
     }
 
     GAXRefTable::Statement GetStatement() const {
-        const uint64_t type = _widths[0] == 0 ? 1 : _fields[0];
+        const uint64_t type = widths_[0] == 0 ? 1 : fields_[0];
         if (type > 2) throw GASimpleException(1000114);
-        return {.generation = static_cast<uint16_t>(_fields[2]),
-                .offset = static_cast<int64_t>(_fields[1]),
+        return {.generation = static_cast<uint16_t>(fields_[2]),
+                .offset = static_cast<int64_t>(fields_[1]),
                 .inUse = type != 0,
                 .compressed = type == 2,
                 .fromStream = true};
     }
 
   private:
-    std::unique_ptr<GInStream> _data;
-    std::array<int32_t, 3> _widths;
-    std::array<uint64_t, 3> _fields;
-    int32_t _size = 0;
-    GBuffer _block;
-    int32_t _at = 0;
+    std::unique_ptr<GInStream> data_;
+    std::array<int32_t, 3> widths_;
+    std::array<uint64_t, 3> fields_;
+    int32_t size_ = 0;
+    GBuffer block_;
+    int32_t at_ = 0;
 };
 
 int64_t GANativeXRefParser::ParseXRefStream(int64_t offset) {
@@ -73,7 +73,7 @@ int64_t GANativeXRefParser::ParseXRefStream(int64_t offset) {
     GANativeObjectParser parser(*input);
     const GSharedObject<GAObjectNativeImp> object = parser.Parse();
     if (object->GetType() != GAType::Stream) throw GASimpleException(1000108);
-    object->AttachToDoc(_doc.GetLink());
+    object->AttachToDoc(doc_.GetLink());
 
     const GAStream stream(object->AsStream());
     const GADict dict = stream.GetDict();
@@ -108,7 +108,7 @@ GAXRefParser::Links GANativeXRefParser::ParseTrailer(int64_t offset) {
     const std::unique_ptr<GInStream> input = OpenSection(offset);
     const GSharedObject<GAObjectNativeImp> object = GANativeObjectParser(*input).Parse();
     if (object->GetType() != GAType::Dict) throw GASimpleException(1000113);
-    object->AttachToDoc(_doc.GetLink());
+    object->AttachToDoc(doc_.GetLink());
     // The mark of the trailer, which has no number and still is a container.
     object->SetObjectNumber({GAObjectID::kNumberMask, 0});
 

@@ -9,7 +9,7 @@ class GADocNativeImp;
 // be loaded yet, so what they keep elsewhere counts as absent.
 class GANativeXRefParser : public GAXRefParser {
   public:
-    GANativeXRefParser(GADocNativeImp& doc, GAXRefOriginal& xref) : GAXRefParser(xref), _doc(doc) {}
+    GANativeXRefParser(GADocNativeImp& doc, GAXRefOriginal& xref) : GAXRefParser(xref), doc_(doc) {}
 
   protected:
     int64_t ParseXRefStream(int64_t offset) override;
@@ -20,5 +20,5 @@ class GANativeXRefParser : public GAXRefParser {
 
     void ReadEntries(const GADict& dict, Entries entries);
 
-    GADocNativeImp& _doc;
+    GADocNativeImp& doc_;
 };

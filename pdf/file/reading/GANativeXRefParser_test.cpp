@@ -14,19 +14,19 @@ namespace {
 // The cross-reference of a file that is written out by hand. "@NAME:" marks a place, and "@NAME" stands for its offset.
 class GAXRefReading {
   public:
-    explicit GAXRefReading(std::string text) : _onDisk(FillIn(text)), _file(_onDisk.GetPath()), _xref(_file) {}
+    explicit GAXRefReading(std::string text) : onDisk_(FillIn(text)), file_(onDisk_.GetPath()), xref_(file_) {}
 
     GAXRefOriginal& Read() {
         GAInitialize();
-        const GADoc doc(*new GADocNativeImp(_onDisk.GetPath(), GBuffer(), false));
+        const GADoc doc(*new GADocNativeImp(onDisk_.GetPath(), GBuffer(), false));
         try {
-            GANativeXRefParser(static_cast<GADocNativeImp&>(*doc.GetImp()), _xref).ReadXRefChain();
+            GANativeXRefParser(static_cast<GADocNativeImp&>(*doc.GetImp()), xref_).ReadXRefChain();
         } catch (...) {
             GATerminate();
             throw;
         }
         GATerminate();
-        return _xref;
+        return xref_;
     }
     int32_t GetFailure() {
         try {
@@ -59,9 +59,9 @@ class GAXRefReading {
         return text;
     }
 
-    GTestFile _onDisk;
-    GANativePDFFile _file;
-    GAXRefOriginal _xref;
+    GTestFile onDisk_;
+    GANativePDFFile file_;
+    GAXRefOriginal xref_;
 };
 
 TEST(GANativeXRefParser, ReadsTablesHoweverTheyAreSpaced) {

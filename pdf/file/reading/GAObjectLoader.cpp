@@ -27,27 +27,27 @@ constexpr int32_t kParserError = 1000110;
 }  // namespace
 
 GAObjectLoader::GAObjectLoader(GADocNativeImp& doc, GAXRef& xref, const GADecryption& decryption)
-    : _doc(doc), _xref(xref), _decryption(decryption) {}
+    : doc_(doc), xref_(xref), decryption_(decryption) {}
 
 GAObjectLoader::~GAObjectLoader() = default;
 
 GSharedObject<GAObjectNativeImp> GAObjectLoader::Load(const GAObjectID& id) {
-    if (_missing.Contains(id)) return {};
-    if (_loading.size() >= kMaxNestedLoads || std::ranges::find(_loading, id) != _loading.end()) return {};
-    _loading.push_back(id);
+    if (missing_.Contains(id)) return {};
+    if (loading_.size() >= kMaxNestedLoads || std::ranges::find(loading_, id) != loading_.end()) return {};
+    loading_.push_back(id);
     struct Done {
         std::vector<GAObjectID>& loading;
         ~Done() { loading.pop_back(); }
-    } done{_loading};
+    } done{loading_};
     Value object = Read(id);
-    if (!object || object->GetType() == GAType::Null) _missing[id] = true;
+    if (!object || object->GetType() == GAType::Null) missing_[id] = true;
     return object;
 }
 
 GSharedObject<GAObjectNativeImp> GAObjectLoader::Read(const GAObjectID& id) {
-    const Value object = _xref.IsCompressed(id) ? ReadCompressed(id) : ReadAtOffset(id);
+    const Value object = xref_.IsCompressed(id) ? ReadCompressed(id) : ReadAtOffset(id);
     if (!object) return {};
-    object->AttachToDoc(_doc.GetLink());
+    object->AttachToDoc(doc_.GetLink());
     // An object that is nothing but a reference stands for the other object.
     if (const GANativeIndirectReference* const reference = object->AsReference())
         return reference->Resolve().GetImp()->AsNative();
@@ -56,20 +56,20 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::Read(const GAObjectID& id) {
 
 GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& id) {
     bool fromFile = true;
-    const std::unique_ptr<GInStream> listed = _xref.OpenObjectStream(id, fromFile);
+    const std::unique_ptr<GInStream> listed = xref_.OpenObjectStream(id, fromFile);
     if (!listed) return {};
     // At offset 0 lies the header, and behind it perhaps an old version of the object.
-    const bool hasPlace = !fromFile || _xref.GetByteOffset(id) > _doc.GetFile()->CheckHeader();
+    const bool hasPlace = !fromFile || xref_.GetByteOffset(id) > doc_.GetFile()->CheckHeader();
     Value object = hasPlace ? Parse(*listed, id) : Value();
     if (!object && fromFile) {
         // Another object, or none, lies where the cross-reference says.
-        const std::unique_ptr<GInStream> found = _doc.GetRepair().OpenObjectStream(id);
+        const std::unique_ptr<GInStream> found = doc_.GetRepair().OpenObjectStream(id);
         if (found) object = Parse(*found, id);
     }
     if (!object) return {};
-    object->AttachToDoc(_doc.GetLink());
+    object->AttachToDoc(doc_.GetLink());
     if (!fromFile || object->AsReference()) return object;
-    if (const GAStandardSecurityHandler* const handler = _decryption.GetDecryptHandlerFor(*object))
+    if (const GAStandardSecurityHandler* const handler = decryption_.GetDecryptHandlerFor(*object))
         object->Decrypt(*handler);
     return object;
 }
@@ -86,29 +86,29 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::Parse(GInStream& input, const G
 }
 
 GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadCompressed(const GAObjectID& id) {
-    const GAObjectID container{_xref.GetObjectStreamOf(id).GetNumber(), 0};
-    if (_xref.IsCompressed(container)) return {};
+    const GAObjectID container{xref_.GetObjectStreamOf(id).GetNumber(), 0};
+    if (xref_.IsCompressed(container)) return {};
     const Value object = GetObjectStream(container).Parse(id.GetNumber());
     if (object && !object->AsReference()) object->SetIdWord({id.GetNumber(), 0});
     return object;
 }
 
 GAObjectStream& GAObjectLoader::GetObjectStream(const GAObjectID& id) {
-    auto found = std::ranges::find(_streams, id, &DecodedStream::id);
-    if (found == _streams.end()) {
+    auto found = std::ranges::find(streams_, id, &DecodedStream::id);
+    if (found == streams_.end()) {
         DecodedStream decoded{id, nullptr};
-        const GAObject object = _doc.GetNativeFactory().LoadObject(id);
-        std::erase_if(_streams,
+        const GAObject object = doc_.GetNativeFactory().LoadObject(id);
+        std::erase_if(streams_,
                       [](auto& other) { return other.stream && other.stream->GetSize() > kLargestKeptStream; });
         try {
             decoded.stream = std::make_unique<GAObjectStream>(object.ToStream());
         } catch (const GException&) {
             // Kept without its data, so that it isn't decoded for each of its members.
         }
-        if (_streams.size() >= kMostDecodedStreams) _streams.pop_back();
-        found = _streams.insert(_streams.begin(), std::move(decoded));
+        if (streams_.size() >= kMostDecodedStreams) streams_.pop_back();
+        found = streams_.insert(streams_.begin(), std::move(decoded));
     }
-    std::rotate(_streams.begin(), found, found + 1);
-    if (!_streams.front().stream) throw GASimpleException(kParserError);
-    return *_streams.front().stream;
+    std::rotate(streams_.begin(), found, found + 1);
+    if (!streams_.front().stream) throw GASimpleException(kParserError);
+    return *streams_.front().stream;
 }

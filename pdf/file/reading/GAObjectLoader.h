@@ -27,10 +27,10 @@ class GAObjectLoader {
     // that in its place; null when the file has no such object.
     GSharedObject<GAObjectNativeImp> Load(const GAObjectID& id);
     // Its number was given to a new object.
-    void Forget(const GAObjectID& id) { _missing.Remove(id); }
+    void Forget(const GAObjectID& id) { missing_.Remove(id); }
 
     // Objects that couldn't be read. A save must not give their numbers to others.
-    const GHashMap<GAObjectID, bool>& GetMissing() const { return _missing; }
+    const GHashMap<GAObjectID, bool>& GetMissing() const { return missing_; }
 
   private:
     using Value = GSharedObject<GAObjectNativeImp>;
@@ -46,11 +46,11 @@ class GAObjectLoader {
     Value ReadCompressed(const GAObjectID& id);
     GAObjectStream& GetObjectStream(const GAObjectID& id);
 
-    GADocNativeImp& _doc;
-    GAXRef& _xref;
-    const GADecryption& _decryption;
-    GHashMap<GAObjectID, bool> _missing;
-    std::vector<GAObjectID> _loading;
+    GADocNativeImp& doc_;
+    GAXRef& xref_;
+    const GADecryption& decryption_;
+    GHashMap<GAObjectID, bool> missing_;
+    std::vector<GAObjectID> loading_;
     // The ones used last, newest first.
-    std::vector<DecodedStream> _streams;
+    std::vector<DecodedStream> streams_;
 };

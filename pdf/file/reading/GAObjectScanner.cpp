@@ -36,7 +36,7 @@ constexpr int32_t kExactDigits = 15;
 
 GASyntaxToken GAObjectScanner::Next() {
     SkipSpaceAndComments();
-    const int c = _input.Peek();
+    const int c = input_.Peek();
     if (GIsDigit(c) || c == '+' || c == '-' || c == '.') return ScanNumber();
     switch (c) {
         case -1:
@@ -46,58 +46,58 @@ GASyntaxToken GAObjectScanner::Next() {
         case '(':
             return ScanString();
         case '[':
-            _input.Advance();
+            input_.Advance();
             return GASyntaxToken::BeginArray;
         case ']':
-            _input.Advance();
+            input_.Advance();
             return GASyntaxToken::EndArray;
         case '<':
-            return _input.Take("<<") ? GASyntaxToken::BeginDict : ScanHexString();
+            return input_.Take("<<") ? GASyntaxToken::BeginDict : ScanHexString();
         case '>':
-            return _input.Take(">>") ? GASyntaxToken::EndDict : GASyntaxToken::Error;
+            return input_.Take(">>") ? GASyntaxToken::EndDict : GASyntaxToken::Error;
         default:
             return ScanWord();
     }
 }
 
 void GAObjectScanner::SkipWhiteSpace() {
-    while (IsWhite(_input.Peek())) _input.Advance();
+    while (IsWhite(input_.Peek())) input_.Advance();
 }
 
 void GAObjectScanner::SkipSpaceAndComments() {
     SkipWhiteSpace();
-    while (_input.Peek() == '%') {
-        for (int c = _input.Peek(); c != -1 && c != '\r' && c != '\n'; c = _input.Peek()) _input.Advance();
+    while (input_.Peek() == '%') {
+        for (int c = input_.Peek(); c != -1 && c != '\r' && c != '\n'; c = input_.Peek()) input_.Advance();
         SkipWhiteSpace();
     }
 }
 
 GASyntaxToken GAObjectScanner::ScanNumber() {
-    const bool negative = _input.Peek() == '-';
-    const bool hasSign = negative || _input.Peek() == '+';
-    if (hasSign) _input.Advance();
+    const bool negative = input_.Peek() == '-';
+    const bool hasSign = negative || input_.Peek() == '+';
+    if (hasSign) input_.Advance();
     uint64_t value = 0;
     double approximate = 0;
     int32_t digits = 0;
-    for (int c = _input.Peek(); GIsDigit(c); c = _input.Peek(), ++digits) {
+    for (int c = input_.Peek(); GIsDigit(c); c = input_.Peek(), ++digits) {
         value = value * 10 + (c - '0');
         approximate = approximate * 10 + (c - '0');
-        _input.Advance();
+        input_.Advance();
     }
-    if (_input.Peek() == '.') return ScanFraction(value, approximate, digits, negative);
+    if (input_.Peek() == '.') return ScanFraction(value, approximate, digits, negative);
     if (digits == 0) return GASyntaxToken::Error;
-    _integer = static_cast<int64_t>(negative ? 0 - value : value);
+    integer_ = static_cast<int64_t>(negative ? 0 - value : value);
     return hasSign ? GASyntaxToken::Integer : ScanKeywordAfterNumber();
 }
 
 GASyntaxToken GAObjectScanner::ScanFraction(uint64_t whole, double approximateWhole, int32_t wholeDigits,
                                             bool negative) {
-    _input.Advance();
+    input_.Advance();
     uint64_t fraction = 0;
     int32_t places = 0;
     bool hasDigits = wholeDigits > 0;
-    for (int c = _input.Peek(); GIsDigit(c); c = _input.Peek()) {
-        _input.Advance();
+    for (int c = input_.Peek(); GIsDigit(c); c = input_.Peek()) {
+        input_.Advance();
         hasDigits = true;
         if (places == kMostPlaces) continue;
         fraction = fraction * 10 + (c - '0');
@@ -109,27 +109,27 @@ GASyntaxToken GAObjectScanner::ScanFraction(uint64_t whole, double approximateWh
     const double value = wholeDigits + places <= kExactDigits
                              ? (static_cast<double>(whole) * scale + static_cast<double>(fraction)) / scale
                              : approximateWhole + static_cast<double>(fraction) / scale;
-    _real = std::min(negative ? -value : value, std::numeric_limits<double>::max());
-    _real = std::max(_real, std::numeric_limits<double>::lowest());
+    real_ = std::min(negative ? -value : value, std::numeric_limits<double>::max());
+    real_ = std::max(real_, std::numeric_limits<double>::lowest());
     return GASyntaxToken::Real;
 }
 
 GASyntaxToken GAObjectScanner::ScanKeywordAfterNumber() {
-    if (!IsWhite(_input.Peek())) return GASyntaxToken::Integer;
+    if (!IsWhite(input_.Peek())) return GASyntaxToken::Integer;
     SkipWhiteSpace();
-    if (_input.Take("R")) return GASyntaxToken::Reference;
-    if (_input.Peek() == 'o' && _input.Take("obj")) return GASyntaxToken::ObjectHeader;
+    if (input_.Take("R")) return GASyntaxToken::Reference;
+    if (input_.Peek() == 'o' && input_.Take("obj")) return GASyntaxToken::ObjectHeader;
     return GASyntaxToken::Integer;
 }
 
 GASyntaxToken GAObjectScanner::ScanWord() {
-    switch (_input.Peek()) {
+    switch (input_.Peek()) {
         case 't':
-            return _input.Take("true") ? GASyntaxToken::True : GASyntaxToken::Error;
+            return input_.Take("true") ? GASyntaxToken::True : GASyntaxToken::Error;
         case 'f':
-            return _input.Take("false") ? GASyntaxToken::False : GASyntaxToken::Error;
+            return input_.Take("false") ? GASyntaxToken::False : GASyntaxToken::Error;
         case 'n':
-            return _input.Take("null") ? GASyntaxToken::Null : GASyntaxToken::Error;
+            return input_.Take("null") ? GASyntaxToken::Null : GASyntaxToken::Error;
         default:
             return GASyntaxToken::Error;
     }
@@ -137,10 +137,10 @@ GASyntaxToken GAObjectScanner::ScanWord() {
 
 bool GAObjectScanner::SkipStrayWord() {
     constexpr int32_t kMostStrayWords = 16;
-    if (++_strayWords > kMostStrayWords || _input.Take("endobj")) return false;
+    if (++strayWords_ > kMostStrayWords || input_.Take("endobj")) return false;
     bool skipped = false;
-    for (int c = _input.Peek(); c != -1 && (kClasses[c] & (kWhite | kDelimiter)) == 0; c = _input.Peek()) {
-        _input.Advance();
+    for (int c = input_.Peek(); c != -1 && (kClasses[c] & (kWhite | kDelimiter)) == 0; c = input_.Peek()) {
+        input_.Advance();
         skipped = true;
     }
     return skipped;
@@ -148,104 +148,104 @@ bool GAObjectScanner::SkipStrayWord() {
 
 bool GAObjectScanner::IsAtDigit() {
     SkipSpaceAndComments();
-    return GIsDigit(_input.Peek());
+    return GIsDigit(input_.Peek());
 }
 
 bool GAObjectScanner::TakeStreamKeyword() {
     SkipSpaceAndComments();
-    if (!_input.Take("stream")) return false;
-    while (_input.Peek() == ' ') _input.Advance();
-    return _input.Take("\r\n") || _input.Take("\n") || _input.Take("\r");
+    if (!input_.Take("stream")) return false;
+    while (input_.Peek() == ' ') input_.Advance();
+    return input_.Take("\r\n") || input_.Take("\n") || input_.Take("\r");
 }
 
 GASyntaxToken GAObjectScanner::ScanName() {
-    _input.Advance();
-    _bytes.SetLength(0);
-    while (_input.Peek() != -1) {
+    input_.Advance();
+    bytes_.SetLength(0);
+    while (input_.Peek() != -1) {
         if (!AppendUntil(kWhite | kDelimiter | kNumberSign)) continue;
-        if (_input.Peek() != '#') break;
-        const int high = GHexDigit(_input.Peek(1));
-        const int low = high < 0 ? -1 : GHexDigit(_input.Peek(2));
-        _bytes.AppendByte(low < 0 ? '#' : static_cast<uint8_t>(high * 16 + low));
-        _input.Advance(low < 0 ? 1 : 3);
+        if (input_.Peek() != '#') break;
+        const int high = GHexDigit(input_.Peek(1));
+        const int low = high < 0 ? -1 : GHexDigit(input_.Peek(2));
+        bytes_.AppendByte(low < 0 ? '#' : static_cast<uint8_t>(high * 16 + low));
+        input_.Advance(low < 0 ? 1 : 3);
     }
     return GASyntaxToken::Name;
 }
 
 GASyntaxToken GAObjectScanner::ScanString() {
-    _input.Advance();
-    _bytes.SetLength(0);
-    for (int32_t depth = 1; _input.Peek() != -1;) {
+    input_.Advance();
+    bytes_.SetLength(0);
+    for (int32_t depth = 1; input_.Peek() != -1;) {
         if (!AppendUntil(kEndsStringRun)) continue;
-        const int c = _input.Peek();
-        _input.Advance();
+        const int c = input_.Peek();
+        input_.Advance();
         if (c == '\\') {
             ScanEscape();
         } else if (c == '\r' || c == '\n') {
-            if (c == '\r') _input.Take("\n");
-            _bytes.AppendByte('\n');
+            if (c == '\r') input_.Take("\n");
+            bytes_.AppendByte('\n');
         } else {
             depth += c == '(' ? 1 : -1;
             if (depth == 0) return GASyntaxToken::String;
-            _bytes.AppendByte(static_cast<uint8_t>(c));
+            bytes_.AppendByte(static_cast<uint8_t>(c));
         }
     }
     return GASyntaxToken::Error;
 }
 
 void GAObjectScanner::ScanEscape() {
-    const int c = _input.Peek();
+    const int c = input_.Peek();
     if (c == -1) {
-        _bytes.AppendByte('\\');
+        bytes_.AppendByte('\\');
         return;
     }
     if (c >= '0' && c <= '7') {
         int value = 0;
-        for (int i = 0, digit = c; i < 3 && digit >= '0' && digit <= '7'; ++i, digit = _input.Peek()) {
+        for (int i = 0, digit = c; i < 3 && digit >= '0' && digit <= '7'; ++i, digit = input_.Peek()) {
             value = value * 8 + (digit - '0');
-            _input.Advance();
+            input_.Advance();
         }
-        _bytes.AppendByte(static_cast<uint8_t>(value));
+        bytes_.AppendByte(static_cast<uint8_t>(value));
         return;
     }
-    _input.Advance();
+    input_.Advance();
     constexpr char kLetters[] = "nrtbf";
     constexpr char kMeanings[] = "\n\r\t\b\f";
     if (c == '\r') {
-        _input.Take("\n");
+        input_.Take("\n");
     } else if (c != '\n') {
         const char* const letter = c == 0 ? nullptr : std::strchr(kLetters, c);
-        _bytes.AppendByte(static_cast<uint8_t>(letter ? kMeanings[letter - kLetters] : c));
+        bytes_.AppendByte(static_cast<uint8_t>(letter ? kMeanings[letter - kLetters] : c));
     }
 }
 
 GASyntaxToken GAObjectScanner::ScanHexString() {
-    _input.Advance();
-    _bytes.SetLength(0);
+    input_.Advance();
+    bytes_.SetLength(0);
     int pending = -1;
-    for (int c = _input.Peek(); c != -1; c = _input.Peek()) {
+    for (int c = input_.Peek(); c != -1; c = input_.Peek()) {
         const int digit = GHexDigit(c);
         if (digit >= 0) {
-            if (pending >= 0) _bytes.AppendByte(static_cast<uint8_t>(pending * 16 + digit));
+            if (pending >= 0) bytes_.AppendByte(static_cast<uint8_t>(pending * 16 + digit));
             pending = pending >= 0 ? -1 : digit;
         } else if (c == '>') {
-            _input.Advance();
-            if (pending >= 0) _bytes.AppendByte(static_cast<uint8_t>(pending * 16));
+            input_.Advance();
+            if (pending >= 0) bytes_.AppendByte(static_cast<uint8_t>(pending * 16));
             return GASyntaxToken::HexString;
         } else if (!IsWhite(c)) {
             return GASyntaxToken::Error;
         }
-        _input.Advance();
+        input_.Advance();
     }
     return GASyntaxToken::Error;
 }
 
 // Takes the bytes at hand up to one of the given classes; false when there is none among them.
 bool GAObjectScanner::AppendUntil(uint8_t classes) {
-    const uint8_t* const end = _input.End();
-    const uint8_t* at = _input.Begin();
+    const uint8_t* const end = input_.End();
+    const uint8_t* at = input_.Begin();
     while (at != end && (kClasses[*at] & classes) == 0) ++at;
-    _bytes.AppendBytes(_input.Begin(), static_cast<int32_t>(at - _input.Begin()));
-    _input.AdvanceTo(at);
+    bytes_.AppendBytes(input_.Begin(), static_cast<int32_t>(at - input_.Begin()));
+    input_.AdvanceTo(at);
     return at != end;
 }

@@ -32,7 +32,7 @@ enum class GASyntaxToken : uint8_t {
 // space; a comment counts as white space, except between a generation number and its keyword.
 class GAObjectScanner {
   public:
-    explicit GAObjectScanner(GInStream& input) : _input(input) {}
+    explicit GAObjectScanner(GInStream& input) : input_(input) {}
 
     // After Error and EndOfInput nothing more can be read, unless SkipStrayWord gets over the error.
     GASyntaxToken Next();
@@ -46,12 +46,12 @@ class GAObjectScanner {
     bool TakeStreamKeyword();
 
     // The value of the last token. The bytes stay valid until the next call of Next.
-    int64_t GetInteger() const { return _integer; }
-    double GetReal() const { return _real; }
-    const GBuffer& GetBytes() const { return _bytes; }
+    int64_t GetInteger() const { return integer_; }
+    double GetReal() const { return real_; }
+    const GBuffer& GetBytes() const { return bytes_; }
 
     // The number of input bytes taken so far. After a stream keyword this is where the data begins.
-    int64_t GetPosition() const { return _input.GetPosition(); }
+    int64_t GetPosition() const { return input_.GetPosition(); }
 
   private:
     void SkipWhiteSpace();
@@ -66,10 +66,10 @@ class GAObjectScanner {
     GASyntaxToken ScanHexString();
     bool AppendUntil(uint8_t classes);
 
-    GAInputWindow _input;
+    GAInputWindow input_;
 
-    int64_t _integer = 0;
-    double _real = 0;
-    GBuffer _bytes;
-    int32_t _strayWords = 0;
+    int64_t integer_ = 0;
+    double real_ = 0;
+    GBuffer bytes_;
+    int32_t strayWords_ = 0;
 };

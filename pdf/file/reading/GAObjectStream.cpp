@@ -50,21 +50,21 @@ std::vector<GAObjectStream::Member> GAObjectStream::ReadMembers(const GAStream& 
     return ReadList(list, GetCount(stream));
 }
 
-GAObjectStream::GAObjectStream(const GAStream& stream) : _first(GetFirst(stream)) {
+GAObjectStream::GAObjectStream(const GAStream& stream) : first_(GetFirst(stream)) {
     const int32_t count = GetCount(stream);
-    stream.GetData(_data);
-    GMemoryInStream list(_data);
-    _members = ReadList(list, count);
-    if (static_cast<int32_t>(_members.size()) < count) throw GASimpleException(1000110);
-    std::ranges::stable_sort(_members, {}, &Member::number);
+    stream.GetData(data_);
+    GMemoryInStream list(data_);
+    members_ = ReadList(list, count);
+    if (static_cast<int32_t>(members_.size()) < count) throw GASimpleException(1000110);
+    std::ranges::stable_sort(members_, {}, &Member::number);
 }
 
 GSharedObject<GAObjectNativeImp> GAObjectStream::Parse(uint32_t number) {
-    const auto member = std::ranges::lower_bound(_members, number, {}, &Member::number);
-    if (member == _members.end() || member->number != number) return {};
-    const int64_t start = int64_t{_first} + member->offset;
-    if (member->offset >= 0 && start < _data.GetLength()) {
-        const GBuffer text = GBuffer::Borrow(_data.GetData() + start, static_cast<int32_t>(_data.GetLength() - start));
+    const auto member = std::ranges::lower_bound(members_, number, {}, &Member::number);
+    if (member == members_.end() || member->number != number) return {};
+    const int64_t start = int64_t{first_} + member->offset;
+    if (member->offset >= 0 && start < data_.GetLength()) {
+        const GBuffer text = GBuffer::Borrow(data_.GetData() + start, static_cast<int32_t>(data_.GetLength() - start));
         GMemoryInStream input(text);
         try {
             return GANativeObjectParser(input).ParseDirect();
@@ -76,24 +76,24 @@ GSharedObject<GAObjectNativeImp> GAObjectStream::Parse(uint32_t number) {
 }
 
 GSharedObject<GAObjectNativeImp> GAObjectStream::ParseInOrder(int32_t index) {
-    if (!_hasArray) {
-        _hasArray = true;
-        const int32_t start = std::min(_first, _data.GetLength());
-        const GBuffer body = GBuffer::Borrow(_data.GetData() + start, _data.GetLength() - start);
+    if (!hasArray_) {
+        hasArray_ = true;
+        const int32_t start = std::min(first_, data_.GetLength());
+        const GBuffer body = GBuffer::Borrow(data_.GetData() + start, data_.GetLength() - start);
         GMemoryInStream source(body);
         GANativeComprObjStream input(source);
-        _array = GANativeObjectParser(input).ParseDirect();
+        array_ = GANativeObjectParser(input).ParseDirect();
     }
-    auto* const array = _array ? static_cast<GAArrayNativeImp*>(_array->AsArray()) : nullptr;
+    auto* const array = array_ ? static_cast<GAArrayNativeImp*>(array_->AsArray()) : nullptr;
     if (!array || index >= array->GetCount()) throw GASimpleException(1000110);
     return array->TakeParsed(index);
 }
 
 uint32_t GAObjectStream::FindObjectWith(std::string_view words) const {
-    const size_t found = _data.GetView().rfind(words);
+    const size_t found = data_.GetView().rfind(words);
     const Member* owner = nullptr;
-    for (const Member& member : _members) {
-        const int64_t start = int64_t{_first} + member.offset;
+    for (const Member& member : members_) {
+        const int64_t start = int64_t{first_} + member.offset;
         if (found == std::string_view::npos || start > static_cast<int64_t>(found)) continue;
         if (!owner || member.offset > owner->offset) owner = &member;
     }

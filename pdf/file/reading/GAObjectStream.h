@@ -34,16 +34,16 @@ class GAObjectStream {
     // The number of the last object in whose text the words stand; 0 when there is none.
     uint32_t FindObjectWith(std::string_view words) const;
 
-    int32_t GetSize() const { return _data.GetLength(); }
+    int32_t GetSize() const { return data_.GetLength(); }
 
   private:
     GSharedObject<GAObjectNativeImp> ParseInOrder(int32_t index);
 
-    GBuffer _data;
-    int32_t _first;
+    GBuffer data_;
+    int32_t first_;
     // By number.
-    std::vector<Member> _members;
+    std::vector<Member> members_;
     // All objects in one array, once they were needed so.
-    GSharedObject<GAObjectNativeImp> _array;
-    bool _hasArray = false;
+    GSharedObject<GAObjectNativeImp> array_;
+    bool hasArray_ = false;
 };

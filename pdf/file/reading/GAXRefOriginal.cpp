@@ -9,16 +9,16 @@
 #include "pdf/objects/GAException.h"
 
 GAXRefOriginal::GAXRefOriginal(GAPDFFile& file, int64_t end)
-    : _file(&file), _headerOffset(file.CheckHeader()), _end(end < 0 ? file.GetSize() : end) {
-    _revisions.Append(_end);
+    : file_(&file), headerOffset_(file.CheckHeader()), end_(end < 0 ? file.GetSize() : end) {
+    revisions_.Append(end_);
 }
 
 void GAXRefOriginal::AddEntry(int64_t number, const GAXRefTable::Statement& statement) {
-    if (number >= 0 && number <= GAObjectID::kNumberMask) _table.Add(static_cast<uint32_t>(number), statement);
+    if (number >= 0 && number <= GAObjectID::kNumberMask) table_.Add(static_cast<uint32_t>(number), statement);
 }
 
 void GAXRefOriginal::RelocateEntries(const GHashMap<GAObjectID, int64_t>& offsets) {
-    _table.ForEach([&](uint32_t number, GAXRefTable::Entry& entry) {
+    table_.ForEach([&](uint32_t number, GAXRefTable::Entry& entry) {
         if (!entry.Has(GAXRefTable::kInUse) || entry.Has(GAXRefTable::kCompressed)) return;
         const int64_t* const found = offsets.Find(GAObjectID{number, entry.listedGeneration});
         if (found) {
@@ -30,29 +30,29 @@ void GAXRefOriginal::RelocateEntries(const GHashMap<GAObjectID, int64_t>& offset
 }
 
 void GAXRefOriginal::AppendInUseObjects(GArray<GAObjectID>& out) const {
-    _table.ForEach([&](uint32_t number, const GAXRefTable::Entry& entry) {
+    table_.ForEach([&](uint32_t number, const GAXRefTable::Entry& entry) {
         if (entry.Has(GAXRefTable::kInUse)) out.Append(GAObjectID{number, entry.GetGeneration()});
     });
 }
 
 const GPathName& GAXRefOriginal::GetPathName() const {
-    return _file->GetPathName();
+    return file_->GetPathName();
 }
 
 uint16_t GAXRefOriginal::GetGeneration(uint32_t number) const {
-    const GAXRefTable::Entry* const entry = _table.FindNumber(number);
+    const GAXRefTable::Entry* const entry = table_.FindNumber(number);
     return entry ? entry->highestGeneration : 0;
 }
 
 int64_t GAXRefOriginal::GetByteOffset(const GAObjectID& id) const {
     const GAXRefTable::Entry* const entry = Find(id);
-    return entry ? _headerOffset + entry->offset : 0;
+    return entry ? headerOffset_ + entry->offset : 0;
 }
 
 GAObjectID GAXRefOriginal::GetFirstObject() const {
     GAObjectID first;
     int64_t lowest = INT64_MAX;
-    _table.ForEach([&](uint32_t number, const GAXRefTable::Entry& entry) {
+    table_.ForEach([&](uint32_t number, const GAXRefTable::Entry& entry) {
         if (!entry.Has(GAXRefTable::kInUse) || entry.Has(GAXRefTable::kCompressed)) return;
         if (entry.offset <= 0 || entry.offset >= lowest) return;
         lowest = entry.offset;
@@ -62,7 +62,7 @@ GAObjectID GAXRefOriginal::GetFirstObject() const {
 }
 
 bool GAXRefOriginal::IsInUse(const GAObjectID& id) const {
-    const GAXRefTable::Entry* const number = _table.FindNumber(id.GetNumber());
+    const GAXRefTable::Entry* const number = table_.FindNumber(id.GetNumber());
     if (!number || (number->Has(GAXRefTable::kReusable) && !number->Has(GAXRefTable::kNewestInUse))) return false;
     return IsListedInUse(id);
 }
@@ -80,7 +80,7 @@ GAObjectID GAXRefOriginal::GetObjectStreamOf(const GAObjectID& id) const {
 
 void GAXRefOriginal::GetObjectStreams(GArray<GAObjectID>& out) const {
     std::set<uint32_t> numbers;
-    _table.ForEach([&](uint32_t, const GAXRefTable::Entry& entry) {
+    table_.ForEach([&](uint32_t, const GAXRefTable::Entry& entry) {
         if (entry.Has(GAXRefTable::kCompressed))
             numbers.insert(static_cast<uint32_t>(entry.offset & GAObjectID::kNumberMask));
     });
@@ -90,16 +90,16 @@ void GAXRefOriginal::GetObjectStreams(GArray<GAObjectID>& out) const {
 
 void GAXRefOriginal::GetXRefStreams(GArray<GAObjectID>& out) const {
     out.Clear();
-    for (const GAObjectID& id : _xrefStreams) out.Append(id);
+    for (const GAObjectID& id : xrefStreams_) out.Append(id);
 }
 
 std::unique_ptr<GInStream> GAXRefOriginal::OpenObjectStream(const GAObjectID& id, bool& fromFile) {
     fromFile = true;
-    return IsInUse(id) ? _file->NewPartialInStream(GetByteOffset(id)) : nullptr;
+    return IsInUse(id) ? file_->NewPartialInStream(GetByteOffset(id)) : nullptr;
 }
 
 std::unique_ptr<GInStream> GAXRefOriginal::OpenTrailerStream() {
-    return _file ? _file->NewPartialInStream(_file->FindTrailer(_end)) : nullptr;
+    return file_ ? file_->NewPartialInStream(file_->FindTrailer(end_)) : nullptr;
 }
 
 std::unique_ptr<GOutStream> GAXRefOriginal::OpenObjectOutStream(const GAObjectID&) {
@@ -111,13 +111,13 @@ std::unique_ptr<GOutStream> GAXRefOriginal::OpenPatchStream(const GAObjectID&, c
 }
 
 GArray<GAObjectID>& GAXRefOriginal::GetFreeList() const {
-    if (_hasFreeList) return _freeList;
-    _hasFreeList = true;
-    _table.ForEach([&](uint32_t number, const GAXRefTable::Entry& entry) {
+    if (hasFreeList_) return freeList_;
+    hasFreeList_ = true;
+    table_.ForEach([&](uint32_t number, const GAXRefTable::Entry& entry) {
         if (entry.Has(GAXRefTable::kReusable) && !entry.Has(GAXRefTable::kNewestInUse))
-            _freeList.Append(GAObjectID{number, entry.reuseGeneration});
+            freeList_.Append(GAObjectID{number, entry.reuseGeneration});
     });
-    return _freeList;
+    return freeList_;
 }
 
 GAObjectID GAXRefOriginal::ReserveObjectNumber() {
@@ -129,7 +129,7 @@ GAObjectID GAXRefOriginal::ReserveObjectNumber() {
 }
 
 bool GAXRefOriginal::ReleaseObjectNumber(const GAObjectID& id) {
-    const GAXRefTable::Entry* const entry = _table.FindNumber(id.GetNumber());
+    const GAXRefTable::Entry* const entry = table_.FindNumber(id.GetNumber());
     if (!entry || !entry->Has(GAXRefTable::kReusable) || entry->Has(GAXRefTable::kNewestInUse)) return false;
     if (entry->reuseGeneration != id.generation) return false;
     GArray<GAObjectID>& free = GetFreeList();
@@ -139,17 +139,17 @@ bool GAXRefOriginal::ReleaseObjectNumber(const GAObjectID& id) {
 }
 
 const GArray<int64_t>& GAXRefOriginal::GetRevisions() const {
-    std::vector<int64_t> sections = std::exchange(_revisionSections, {});
+    std::vector<int64_t> sections = std::exchange(revisionSections_, {});
     std::sort(sections.rbegin(), sections.rend());
     // Each byte is looked at once: a section without an end of its own shares that of the next one.
-    int64_t searched = _end;
+    int64_t searched = end_;
     for (const int64_t section : sections) {
-        const int64_t end = FindRevisionEnd(_headerOffset + section, searched);
-        if (end > 0) _revisions.AppendIfAbsent(end);
-        searched = _headerOffset + section;
+        const int64_t end = FindRevisionEnd(headerOffset_ + section, searched);
+        if (end > 0) revisions_.AppendIfAbsent(end);
+        searched = headerOffset_ + section;
     }
-    std::sort(_revisions.begin(), _revisions.end());
-    return _revisions;
+    std::sort(revisions_.begin(), revisions_.end());
+    return revisions_;
 }
 
 // Behind the first "%%EOF" that begins a word, and the line ends that follow it; 0 when there is none.
@@ -159,8 +159,8 @@ int64_t GAXRefOriginal::FindRevisionEnd(int64_t from, int64_t to) const {
     constexpr int32_t kBlock = 65536;
     GBuffer block;
     while (from < to) {
-        _file->Seek(from);
-        if (_file->Read(block, kBlock) < static_cast<int32_t>(kMark.size())) return 0;
+        file_->Seek(from);
+        if (file_->Read(block, kBlock) < static_cast<int32_t>(kMark.size())) return 0;
         const std::string_view bytes = block.GetView();
         size_t found = bytes.find(kMark);
         while (found != std::string_view::npos && found > 0 &&

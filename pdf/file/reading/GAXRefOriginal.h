@@ -22,15 +22,15 @@ class GAXRefOriginal : public GAXRef {
     explicit GAXRefOriginal(GAPDFFile& file, int64_t end = -1);
 
     // For those who fill it.
-    GAPDFFile* GetFile() const { return _file; }
-    int64_t GetEndOffset() const { return _end; }
-    void SetTrailer(const GADict& trailer) { _trailer = trailer; }
-    void SetHasXRefTable() { _hasXRefTable = true; }
+    GAPDFFile* GetFile() const { return file_; }
+    int64_t GetEndOffset() const { return end_; }
+    void SetTrailer(const GADict& trailer) { trailer_ = trailer; }
+    void SetHasXRefTable() { hasXRefTable_ = true; }
     // Statements about impossible numbers are ignored.
     void AddEntry(int64_t number, const GAXRefTable::Statement& statement);
-    void AddXRefStream(const GAObjectID& id) { _xrefStreams.insert(id); }
+    void AddXRefStream(const GAObjectID& id) { xrefStreams_.insert(id); }
     // A revision ends behind the "%%EOF" that follows its section. Nobody looks for that before GetRevisions is asked.
-    void AddRevisionSection(int64_t offset) { _revisionSections.push_back(offset); }
+    void AddRevisionSection(int64_t offset) { revisionSections_.push_back(offset); }
     // Where a repair found the objects. Throws 1000114 when one isn't among them that is in use, not compressed and has
     // a place.
     void RelocateEntries(const GHashMap<GAObjectID, int64_t>& offsets);
@@ -42,8 +42,8 @@ class GAXRefOriginal : public GAXRef {
     uint16_t GetGeneration(uint32_t number) const override;
     int64_t GetByteOffset(const GAObjectID& id) const override;
     GAObjectID GetFirstObject() const override;
-    uint32_t GetMaxObjectNumber() const override { return _table.GetMaxNumber(); }
-    uint32_t GetOriginalMaxObjectNumber() const override { return _table.GetMaxNumber(); }
+    uint32_t GetMaxObjectNumber() const override { return table_.GetMaxNumber(); }
+    uint32_t GetOriginalMaxObjectNumber() const override { return table_.GetMaxNumber(); }
 
     bool IsInUse(const GAObjectID& id) const override;
     bool IsListedInUse(const GAObjectID& id) const override { return Has(id, GAXRefTable::kInUse); }
@@ -63,28 +63,28 @@ class GAXRefOriginal : public GAXRef {
     void GetFreeObjects(GArray<GAObjectID>& out) const override { out = GetFreeList(); }
     void GetObjectStreams(GArray<GAObjectID>& out) const override;
     void GetXRefStreams(GArray<GAObjectID>& out) const override;
-    bool HasXRefTable() const override { return _hasXRefTable; }
+    bool HasXRefTable() const override { return hasXRefTable_; }
     const GArray<int64_t>& GetRevisions() const override;
-    const GADict& GetTrailer() const override { return _trailer; }
+    const GADict& GetTrailer() const override { return trailer_; }
     GAXRefOriginal* GetOriginal() override { return this; }
 
   private:
-    const GAXRefTable::Entry* Find(const GAObjectID& id) const { return _table.Find(id.GetNumber(), id.generation); }
+    const GAXRefTable::Entry* Find(const GAObjectID& id) const { return table_.Find(id.GetNumber(), id.generation); }
     bool Has(const GAObjectID& id, GAXRefTable::Flags flag) const;
     GArray<GAObjectID>& GetFreeList() const;
     int64_t FindRevisionEnd(int64_t from, int64_t to) const;
 
-    GAPDFFile* _file = nullptr;
-    int64_t _headerOffset = 0;
-    int64_t _end = 0;
-    GADict _trailer;
-    bool _hasXRefTable = false;
-    GAXRefTable _table;
+    GAPDFFile* file_ = nullptr;
+    int64_t headerOffset_ = 0;
+    int64_t end_ = 0;
+    GADict trailer_;
+    bool hasXRefTable_ = false;
+    GAXRefTable table_;
     // Sorted; filled on first need.
-    mutable GArray<GAObjectID> _freeList;
-    mutable bool _hasFreeList = false;
-    std::set<GAObjectID> _xrefStreams;
+    mutable GArray<GAObjectID> freeList_;
+    mutable bool hasFreeList_ = false;
+    std::set<GAObjectID> xrefStreams_;
     // Sections whose revision's end isn't known yet.
-    mutable std::vector<int64_t> _revisionSections;
-    mutable GArray<int64_t> _revisions;
+    mutable std::vector<int64_t> revisionSections_;
+    mutable GArray<int64_t> revisions_;
 };

@@ -12,13 +12,13 @@
 #include "pdf/objects/GAException.h"
 
 GAXRefParser::GAXRefParser(GAXRefOriginal& xref)
-    : _xref(xref), _file(*xref.GetFile()), _headerOffset(_file.CheckHeader()) {}
+    : xref_(xref), file_(*xref.GetFile()), headerOffset_(file_.CheckHeader()) {}
 
 void GAXRefParser::ReadXRefChain() {
     std::set<int64_t> read;
     // A hybrid file names two predecessors: that of its cross-reference stream is the newer one.
     std::vector<int64_t> postponed;
-    for (int64_t next = _file.FindStartXRef(_xref.GetEndOffset()); next > 0;) {
+    for (int64_t next = file_.FindStartXRef(xref_.GetEndOffset()); next > 0;) {
         if (!read.insert(next).second) throw GASimpleException(1000108);
         const int64_t section = next;
         const Links links = ReadSectionWithTrailer(section);
@@ -30,13 +30,13 @@ void GAXRefParser::ReadXRefChain() {
                 next = newer;
             }
         }
-        if (next < section) _xref.AddRevisionSection(section);
+        if (next < section) xref_.AddRevisionSection(section);
         while (next <= 0 && !postponed.empty()) {
             if (!read.contains(postponed.back())) next = postponed.back();
             postponed.pop_back();
         }
     }
-    if (!_xref.GetTrailer().IsSet()) throw GASimpleException(1000113);
+    if (!xref_.GetTrailer().IsSet()) throw GASimpleException(1000113);
 }
 
 GAXRefParser::Links GAXRefParser::ReadSectionWithTrailer(int64_t offset) {
@@ -44,7 +44,7 @@ GAXRefParser::Links GAXRefParser::ReadSectionWithTrailer(int64_t offset) {
     GAXRefScanner scanner(*input);
     if (scanner.Next() == GAXRefScanner::Word::Integer) return {0, ParseXRefStream(offset)};
     if (scanner.GetText() != "xref") throw GASimpleException(1000108);
-    _xref.SetHasXRefTable();
+    xref_.SetHasXRefTable();
     return ParseTrailer(offset + ParseXRefSection(scanner));
 }
 
@@ -53,13 +53,13 @@ int64_t GAXRefParser::ReadSection(int64_t offset) {
     GAXRefScanner scanner(*input);
     if (scanner.Next() == GAXRefScanner::Word::Integer) return ParseXRefStream(offset);
     if (scanner.GetText() != "xref") throw GASimpleException(1000108);
-    _xref.SetHasXRefTable();
+    xref_.SetHasXRefTable();
     return ParseXRefSection(scanner);
 }
 
 std::unique_ptr<GInStream> GAXRefParser::OpenSection(int64_t offset) const {
-    if (offset < 0 || offset >= _file.GetSize() - _headerOffset) throw GASimpleException(1000108);
-    return _file.NewPartialInStream(_headerOffset + offset);
+    if (offset < 0 || offset >= file_.GetSize() - headerOffset_) throw GASimpleException(1000108);
+    return file_.NewPartialInStream(headerOffset_ + offset);
 }
 
 int64_t GAXRefParser::ParseXRefSection(GAXRefScanner& scanner) {
@@ -79,7 +79,7 @@ void GAXRefParser::ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t c
     for (int64_t i = 0; i < count; ++i) {
         GAXRefScanner::Entry entry;
         if (!scanner.TakeRegularEntry(entry)) entry = ParseEntry(scanner);
-        _xref.AddEntry(first + i, {entry.generation, entry.offset, entry.inUse, false, false});
+        xref_.AddEntry(first + i, {entry.generation, entry.offset, entry.inUse, false, false});
     }
 }
 

@@ -36,7 +36,7 @@ class GAXRefParser {
     virtual int64_t ParseXRefStream(int64_t offset) = 0;
     virtual Links ParseTrailer(int64_t offset) = 0;
 
-    GAXRefOriginal& GetXRef() const { return _xref; }
+    GAXRefOriginal& GetXRef() const { return xref_; }
 
     // From a section's start to the end of the file. Throws 1000108 for offsets outside the file.
     std::unique_ptr<GInStream> OpenSection(int64_t offset) const;
@@ -47,7 +47,7 @@ class GAXRefParser {
     static GAXRefScanner::Entry ParseEntry(GAXRefScanner& scanner);
     void ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t count);
 
-    GAXRefOriginal& _xref;
-    GAPDFFile& _file;
-    int64_t _headerOffset;
+    GAXRefOriginal& xref_;
+    GAPDFFile& file_;
+    int64_t headerOffset_;
 };

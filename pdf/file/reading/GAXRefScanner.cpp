@@ -24,48 +24,48 @@ bool ReadNumber(const uint8_t*& at, int64_t& number) {
 
 bool GAXRefScanner::TakeRegularEntry(Entry& entry) {
     constexpr int32_t kLongest = 22;  // with the line end before it
-    if (_input.Peek(kLongest) == -1) return false;
-    const uint8_t* at = _input.Begin();
-    while (at < _input.Begin() + 3 && (*at == ' ' || *at == '\r' || *at == '\n')) ++at;
+    if (input_.Peek(kLongest) == -1) return false;
+    const uint8_t* at = input_.Begin();
+    while (at < input_.Begin() + 3 && (*at == ' ' || *at == '\r' || *at == '\n')) ++at;
     int64_t generation;
     if (!ReadNumber<10>(at, entry.offset) || !ReadNumber<5>(at, generation)) return false;
     if ((*at != 'n' && *at != 'f') || !Separates(at[1])) return false;
     entry.inUse = *at == 'n';
     entry.generation = static_cast<uint16_t>(generation);
-    _input.AdvanceTo(at + 1);
+    input_.AdvanceTo(at + 1);
     return true;
 }
 
 GAXRefScanner::Word GAXRefScanner::Next() {
-    _length = 0;
+    length_ = 0;
     if (!SkipToWord()) return Word::End;
-    int c = _input.Peek();
+    int c = input_.Peek();
     const bool hasSign = c == '-' || c == '+';
     bool isInteger = true;
     uint64_t value = 0;
-    for (bool first = true; c != -1 && !Separates(c); c = _input.Peek(), first = false) {
-        if (_length < static_cast<int32_t>(sizeof _text)) _text[_length++] = static_cast<char>(c);
+    for (bool first = true; c != -1 && !Separates(c); c = input_.Peek(), first = false) {
+        if (length_ < static_cast<int32_t>(sizeof text_)) text_[length_++] = static_cast<char>(c);
         if (c >= '0' && c <= '9') {
             value = value * 10 + (c - '0');
         } else if (!first || !hasSign) {
             isInteger = false;
         }
-        _input.Advance();
+        input_.Advance();
     }
     if (!isInteger) return Word::Other;
-    _integer = static_cast<int64_t>(_text[0] == '-' ? 0 - value : value);
+    integer_ = static_cast<int64_t>(text_[0] == '-' ? 0 - value : value);
     return Word::Integer;
 }
 
 bool GAXRefScanner::SkipToWord() {
-    for (int c = _input.Peek(); c != -1; c = _input.Peek()) {
+    for (int c = input_.Peek(); c != -1; c = input_.Peek()) {
         if (c == '%') {
             while (c != -1 && c != '\r' && c != '\n') {
-                _input.Advance();
-                c = _input.Peek();
+                input_.Advance();
+                c = input_.Peek();
             }
         } else if (Separates(c)) {
-            _input.Advance();
+            input_.Advance();
         } else {
             return true;
         }

@@ -12,7 +12,7 @@ class GAXRefScanner {
   public:
     enum class Word { End, Integer, Other };
 
-    explicit GAXRefScanner(GInStream& input) : _input(input) {}
+    explicit GAXRefScanner(GInStream& input) : input_(input) {}
 
     Word Next();
     struct Entry {
@@ -23,17 +23,17 @@ class GAXRefScanner {
     // Takes an entry that is written as it should be, with ten and five digits. Nearly all are, and there may be a
     // million of them. Otherwise false, and the entry is there to be read word by word.
     bool TakeRegularEntry(Entry& entry);
-    int64_t GetInteger() const { return _integer; }
+    int64_t GetInteger() const { return integer_; }
     // The last word, without what lies beyond its first bytes.
-    std::string_view GetText() const { return {_text, static_cast<size_t>(_length)}; }
+    std::string_view GetText() const { return {text_, static_cast<size_t>(length_)}; }
     // The number of bytes up to the end of the last word.
-    int64_t GetPosition() const { return _input.GetPosition(); }
+    int64_t GetPosition() const { return input_.GetPosition(); }
 
   private:
     bool SkipToWord();
 
-    GAInputWindow _input;
-    int64_t _integer = 0;
-    char _text[16];
-    int32_t _length = 0;
+    GAInputWindow input_;
+    int64_t integer_ = 0;
+    char text_[16];
+    int32_t length_ = 0;
 };

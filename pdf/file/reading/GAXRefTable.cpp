@@ -6,16 +6,16 @@
 
 void GAXRefTable::Add(uint32_t number, const Statement& statement) {
     if (number > static_cast<uint32_t>(kMaxObjectNumber)) return;
-    _maxNumber = std::max(_maxNumber, number);
+    maxNumber_ = std::max(maxNumber_, number);
     const size_t page = number / kPageSize;
-    if (page >= _pages.size()) _pages.resize(page + 1);
-    if (!_pages[page]) _pages[page] = std::make_unique<Page>();
-    Entry& first = (*_pages[page])[number % kPageSize];
+    if (page >= pages_.size()) pages_.resize(page + 1);
+    if (!pages_[page]) pages_[page] = std::make_unique<Page>();
+    Entry& first = (*pages_[page])[number % kPageSize];
 
     const uint16_t generation = statement.compressed ? 0 : statement.generation;
     first.highestGeneration = std::max(first.highestGeneration, generation);
     const bool isFirst = !first.Has(kDefined) || first.GetGeneration() == generation;
-    Entry& entry = isFirst ? first : _further[{number, generation}];
+    Entry& entry = isFirst ? first : further_[{number, generation}];
     if (entry.Has(kDefined)) return;
 
     entry.offset = statement.offset;
@@ -39,14 +39,14 @@ void GAXRefTable::NoteReuse(Entry& entry, uint16_t generation, bool inUse) {
 
 const GAXRefTable::Entry* GAXRefTable::FindNumber(uint32_t number) const {
     const size_t page = number / kPageSize;
-    if (page >= _pages.size() || !_pages[page]) return nullptr;
-    const Entry& entry = (*_pages[page])[number % kPageSize];
+    if (page >= pages_.size() || !pages_[page]) return nullptr;
+    const Entry& entry = (*pages_[page])[number % kPageSize];
     return entry.Has(kDefined) ? &entry : nullptr;
 }
 
 const GAXRefTable::Entry* GAXRefTable::Find(uint32_t number, uint16_t generation) const {
     const Entry* const first = FindNumber(number);
     if (!first || first->GetGeneration() == generation) return first;
-    const auto further = _further.find({number, generation});
-    return further == _further.end() ? nullptr : &further->second;
+    const auto further = further_.find({number, generation});
+    return further == further_.end() ? nullptr : &further->second;
 }

@@ -55,7 +55,7 @@ class GAXRefTable {
     // The entry that speaks of the number, null when no section lists it.
     const Entry* FindNumber(uint32_t number) const;
 
-    uint32_t GetMaxNumber() const { return _maxNumber; }
+    uint32_t GetMaxNumber() const { return maxNumber_; }
 
     // Calls visit(number, entry) for every listed object, by number; further generations of a number come last.
     template <class Visit>
@@ -73,19 +73,19 @@ class GAXRefTable {
 
     template <class Table, class Visit>
     static void VisitAll(Table& table, Visit& visit) {
-        for (size_t page = 0; page < table._pages.size(); ++page) {
-            if (!table._pages[page]) continue;
+        for (size_t page = 0; page < table.pages_.size(); ++page) {
+            if (!table.pages_[page]) continue;
             for (uint32_t i = 0; i < kPageSize; ++i) {
-                std::conditional_t<std::is_const_v<Table>, const Entry, Entry>& entry = (*table._pages[page])[i];
+                std::conditional_t<std::is_const_v<Table>, const Entry, Entry>& entry = (*table.pages_[page])[i];
                 if (entry.Has(kDefined)) visit(static_cast<uint32_t>(page * kPageSize + i), entry);
             }
         }
-        for (auto& [key, entry] : table._further) visit(key.first, entry);
+        for (auto& [key, entry] : table.further_) visit(key.first, entry);
     }
 
     void NoteReuse(Entry& entry, uint16_t generation, bool inUse);
 
-    std::vector<std::unique_ptr<Page>> _pages;
-    std::map<std::pair<uint32_t, uint16_t>, Entry> _further;
-    uint32_t _maxNumber = 0;
+    std::vector<std::unique_ptr<Page>> pages_;
+    std::map<std::pair<uint32_t, uint16_t>, Entry> further_;
+    uint32_t maxNumber_ = 0;
 };

@@ -22,8 +22,8 @@ class GAFoundSections {
     // position is where its dictionary begins.
     void AddTrailer(int64_t position, const GARawObjectReader::Object& trailer);
     // What comes next doesn't belong to the last table.
-    void EndTable() { _currentTable = 0; }
-    void SetLinearized() { _isLinearized = true; }
+    void EndTable() { currentTable_ = 0; }
+    void SetLinearized() { isLinearized_ = true; }
 
     // The sections to read, newest first; none when they can't be put in order.
     std::vector<int64_t> GetNewestFirst() const;
@@ -40,12 +40,12 @@ class GAFoundSections {
 
     std::vector<int64_t> GetHybridsNewestFirst(const std::vector<int64_t>& tables) const;
 
-    std::vector<int64_t> _tables;
-    std::vector<int64_t> _streams;
-    std::vector<Trailer> _trailers;
+    std::vector<int64_t> tables_;
+    std::vector<int64_t> streams_;
+    std::vector<Trailer> trailers_;
     // By table, the offset that its trailer gives for its stream.
-    std::map<int64_t, int64_t> _streamsOfTables;
-    std::set<int64_t> _namedStreams;
-    int64_t _currentTable = 0;
-    bool _isLinearized = false;
+    std::map<int64_t, int64_t> streamsOfTables_;
+    std::set<int64_t> namedStreams_;
+    int64_t currentTable_ = 0;
+    bool isLinearized_ = false;
 };

@@ -18,15 +18,15 @@ class GARawFileScanner {
 
     Event Next();
     // Of the last event: where it begins and where the text behind its keyword does, from the start of the file.
-    int64_t GetStart() const { return _start; }
-    int64_t GetPosition() const { return _position; }
+    int64_t GetStart() const { return start_; }
+    int64_t GetPosition() const { return position_; }
     // Of the last object header. Numbers too large for an object end at the largest int32.
-    int32_t GetNumber() const { return _number; }
-    int32_t GetGeneration() const { return _generation; }
+    int32_t GetNumber() const { return number_; }
+    int32_t GetGeneration() const { return generation_; }
 
     // Never back behind the last event's keyword.
     void SeekTo(int64_t position);
-    GAFileWindow& GetWindow() { return _window; }
+    GAFileWindow& GetWindow() { return window_; }
 
   private:
     bool TakeObjectHeader();
@@ -35,9 +35,9 @@ class GARawFileScanner {
     int32_t TakeInteger();
     bool IsAtDigit();
 
-    GAFileWindow _window;
-    int64_t _position;
-    int64_t _start = 0;
-    int32_t _number = 0;
-    int32_t _generation = 0;
+    GAFileWindow window_;
+    int64_t position_;
+    int64_t start_ = 0;
+    int32_t number_ = 0;
+    int32_t generation_ = 0;
 };

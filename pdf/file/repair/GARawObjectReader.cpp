@@ -17,58 +17,58 @@ static_assert(std::size(kKeys) == GARawObjectReader::kKeyCount);
 // From a position of the window on. Only the object scanner reads it, and that neither clones nor resets.
 class WindowInStream : public GInStream {
   public:
-    WindowInStream(GAFileWindow& window, int64_t position) : _window(window), _position(position) {}
+    WindowInStream(GAFileWindow& window, int64_t position) : window_(window), position_(position) {}
     std::unique_ptr<GInStream> Clone() override { return nullptr; }
     int32_t Read(GBuffer& out, int32_t max) override {
-        _window.Copy(_position, out, max);
-        _position += out.GetLength();
+        window_.Copy(position_, out, max);
+        position_ += out.GetLength();
         return out.IsEmpty() ? -1 : out.GetLength();
     }
     void Reset() override {}
 
   private:
-    GAFileWindow& _window;
-    int64_t _position;
+    GAFileWindow& window_;
+    int64_t position_;
 };
 
 // The tokens of one value, of which a dictionary's keys are looked at when they are its own.
 class Body {
   public:
-    explicit Body(GARawObjectReader::Object& object) : _object(object) {}
+    explicit Body(GARawObjectReader::Object& object) : object_(object) {}
 
     // False when no object goes on like that.
     bool Take(GASyntaxToken token, GAObjectScanner& scanner) {
-        const GASyntaxToken last = std::exchange(_last, token);
+        const GASyntaxToken last = std::exchange(last_, token);
         if (token == GASyntaxToken::Reference && last == GASyntaxToken::Integer) {
             // It began with the integer, which was taken for a value.
-            if (_value) _value->kind = token;
+            if (value_) value_->kind = token;
             return true;
         }
-        if (!_ends.empty() && token == _ends.back() && (token == GASyntaxToken::EndArray || _wantsKey)) {
-            _ends.pop_back();
-        } else if (_wantsKey) {
+        if (!ends_.empty() && token == ends_.back() && (token == GASyntaxToken::EndArray || wantsKey_)) {
+            ends_.pop_back();
+        } else if (wantsKey_) {
             return TakeKey(token, scanner);
         } else if (token == GASyntaxToken::BeginArray || token == GASyntaxToken::BeginDict) {
-            if (_ends.size() == kMaxNestedObjects) return false;
-            if (_ends.empty()) _object.hasDict = token == GASyntaxToken::BeginDict;
-            if (_ends.size() == 1 && _value) _value->kind = token;
-            _ends.push_back(token == GASyntaxToken::BeginArray ? GASyntaxToken::EndArray : GASyntaxToken::EndDict);
+            if (ends_.size() == kMaxNestedObjects) return false;
+            if (ends_.empty()) object_.hasDict = token == GASyntaxToken::BeginDict;
+            if (ends_.size() == 1 && value_) value_->kind = token;
+            ends_.push_back(token == GASyntaxToken::BeginArray ? GASyntaxToken::EndArray : GASyntaxToken::EndDict);
         } else if (!TakeScalar(token, scanner)) {
             return false;
         }
-        _wantsKey = !_ends.empty() && _ends.back() == GASyntaxToken::EndDict;
+        wantsKey_ = !ends_.empty() && ends_.back() == GASyntaxToken::EndDict;
         return true;
     }
-    bool IsComplete() const { return _ends.empty(); }
-    bool MayBeReference() const { return _last == GASyntaxToken::Integer; }
+    bool IsComplete() const { return ends_.empty(); }
+    bool MayBeReference() const { return last_ == GASyntaxToken::Integer; }
 
   private:
     bool TakeKey(GASyntaxToken token, GAObjectScanner& scanner) {
         if (token != GASyntaxToken::Name) return token == GASyntaxToken::Error && scanner.SkipStrayWord();
-        _wantsKey = false;
-        _value = nullptr;
+        wantsKey_ = false;
+        value_ = nullptr;
         const auto key = std::ranges::find(kKeys, scanner.GetBytes().GetView());
-        if (_ends.size() == 1 && key != std::end(kKeys)) _value = &_object.values[key - std::begin(kKeys)];
+        if (ends_.size() == 1 && key != std::end(kKeys)) value_ = &object_.values[key - std::begin(kKeys)];
         return true;
     }
 
@@ -76,8 +76,8 @@ class Body {
         switch (token) {
             case GASyntaxToken::Integer:
             case GASyntaxToken::Name:
-                if (_value && _ends.size() == 1)
-                    *_value = {token, scanner.GetInteger(), std::string(scanner.GetBytes().GetView())};
+                if (value_ && ends_.size() == 1)
+                    *value_ = {token, scanner.GetInteger(), std::string(scanner.GetBytes().GetView())};
                 return true;
             case GASyntaxToken::Real:
             case GASyntaxToken::String:
@@ -85,25 +85,25 @@ class Body {
             case GASyntaxToken::True:
             case GASyntaxToken::False:
             case GASyntaxToken::Null:
-                if (_value && _ends.size() == 1) _value->kind = token;
+                if (value_ && ends_.size() == 1) value_->kind = token;
                 return true;
             default:
                 return false;
         }
     }
 
-    GARawObjectReader::Object& _object;
+    GARawObjectReader::Object& object_;
     // What closes the containers that are open.
-    std::vector<GASyntaxToken> _ends;
-    bool _wantsKey = false;
-    GARawObjectReader::Value* _value = nullptr;
-    GASyntaxToken _last = GASyntaxToken::Error;
+    std::vector<GASyntaxToken> ends_;
+    bool wantsKey_ = false;
+    GARawObjectReader::Value* value_ = nullptr;
+    GASyntaxToken last_ = GASyntaxToken::Error;
 };
 
 }  // namespace
 
 GARawObjectReader::Object GARawObjectReader::ReadObjectAt(int64_t position) {
-    WindowInStream input(_window, position);
+    WindowInStream input(window_, position);
     GAObjectScanner scanner(input);
     Object object;
     object.state = ReadBody(scanner, position, object);
@@ -127,7 +127,7 @@ GARawObjectReader::State GARawObjectReader::ReadBody(GAObjectScanner& scanner, i
     do {
         const GASyntaxToken token = scanner.Next();
         if (token == GASyntaxToken::EndOfInput) return State::Cut;
-        if (token == GASyntaxToken::Error && start + scanner.GetPosition() >= _window.GetFileSize() - kLongestRest)
+        if (token == GASyntaxToken::Error && start + scanner.GetPosition() >= window_.GetFileSize() - kLongestRest)
             return State::Cut;
         if (!body.Take(token, scanner)) return State::Unreadable;
     } while (!body.IsComplete());
@@ -138,7 +138,7 @@ GARawObjectReader::State GARawObjectReader::ReadBody(GAObjectScanner& scanner, i
 // A length that leads out of the file or back is as wrong as one that leads to something else.
 GARawObjectReader::State GARawObjectReader::ReadStreamEnd(int64_t& position, const Value& length) const {
     if (length.kind != GASyntaxToken::Integer) return State::Unreadable;
-    if (length.integer < 0 || length.integer > _window.GetFileSize() - position) return State::NoEnd;
+    if (length.integer < 0 || length.integer > window_.GetFileSize() - position) return State::NoEnd;
     int64_t end = position + length.integer;
     if (!TakeAfterSpace(end, "endstream")) return State::NoEnd;
     position = end;
@@ -146,6 +146,6 @@ GARawObjectReader::State GARawObjectReader::ReadStreamEnd(int64_t& position, con
 }
 
 bool GARawObjectReader::TakeAfterSpace(int64_t& position, const char* word) const {
-    _window.SkipSpace(position);
-    return _window.Take(position, word);
+    window_.SkipSpace(position);
+    return window_.Take(position, word);
 }

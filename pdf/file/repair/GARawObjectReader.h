@@ -40,7 +40,7 @@ class GARawObjectReader {
         bool HasInteger(Key key) const { return hasDict && values[key].kind == GASyntaxToken::Integer; }
     };
 
-    explicit GARawObjectReader(GAFileWindow& window) : _window(window) {}
+    explicit GARawObjectReader(GAFileWindow& window) : window_(window) {}
 
     // The text behind "n g obj" or "trailer".
     Object ReadObjectAt(int64_t position);
@@ -50,5 +50,5 @@ class GARawObjectReader {
     State ReadStreamEnd(int64_t& position, const Value& length) const;
     bool TakeAfterSpace(int64_t& position, const char* word) const;
 
-    GAFileWindow& _window;
+    GAFileWindow& window_;
 };

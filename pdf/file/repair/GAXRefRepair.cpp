@@ -31,11 +31,11 @@ constexpr std::string_view kCatalog = "/Catalog";
 
 class MessageContext : public GExceptionContext {
   public:
-    explicit MessageContext(GLocalizedString message) : _message(std::move(message)) {}
-    GLocalizedString GetMessage() const override { return _message; }
+    explicit MessageContext(GLocalizedString message) : message_(std::move(message)) {}
+    GLocalizedString GetMessage() const override { return message_; }
 
   private:
-    GLocalizedString _message;
+    GLocalizedString message_;
 };
 
 }  // namespace
@@ -50,7 +50,7 @@ struct GAXRefRepair::Scan {
 };
 
 GAXRefRepair::GAXRefRepair(GADocNativeImp& doc, GAPDFFile& file)
-    : _doc(doc), _file(file), _headerOffset(file.CheckHeader()) {
+    : doc_(doc), file_(file), headerOffset_(file.CheckHeader()) {
     using Event = GARawFileScanner::Event;
     Scan scan(file);
     for (Event event = scan.scanner.Next(); event != Event::EndOfFile; event = scan.scanner.Next()) {
@@ -59,11 +59,11 @@ GAXRefRepair::GAXRefRepair(GADocNativeImp& doc, GAPDFFile& file)
         } else if (event == Event::Trailer) {
             ReadTrailer(scan);
         } else {
-            scan.sections.AddTable(scan.scanner.GetStart() - _headerOffset);
+            scan.sections.AddTable(scan.scanner.GetStart() - headerOffset_);
         }
     }
-    _sections = scan.sections.GetNewestFirst();
-    _trailer = ParseTrailer(scan.sections.GetTrailer(_sections.empty() ? 0 : _sections.front()));
+    sections_ = scan.sections.GetNewestFirst();
+    trailer_ = ParseTrailer(scan.sections.GetTrailer(sections_.empty() ? 0 : sections_.front()));
 }
 
 GAXRefRepair::~GAXRefRepair() = default;
@@ -73,7 +73,7 @@ void GAXRefRepair::ReadTrailer(Scan& scan) {
     const GARawObjectReader::Object trailer = scan.reader.ReadObjectAt(position);
     if (!trailer.hasDict || trailer.state == State::Cut) return;
     if (trailer.state == State::Unreadable) return NoteFailure(1000301, {scan.scanner.GetStart()});
-    scan.sections.AddTrailer(position - _headerOffset, trailer);
+    scan.sections.AddTrailer(position - headerOffset_, trailer);
 }
 
 void GAXRefRepair::ReadObject(Scan& scan) {
@@ -85,7 +85,7 @@ void GAXRefRepair::ReadObject(Scan& scan) {
     if (object.state == State::Unreadable) {
         NoteFailure(1000300, {id.word, id.generation, scanner.GetStart()});
     } else if (object.state != State::Cut) {
-        NoteObject(id, scanner.GetStart() - _headerOffset, object, scan);
+        NoteObject(id, scanner.GetStart() - headerOffset_, object, scan);
     }
     // An object that doesn't end where it should may have swallowed others.
     if (object.state != State::Complete) scan.bytesToReread -= object.end - scanner.GetPosition();
@@ -94,58 +94,58 @@ void GAXRefRepair::ReadObject(Scan& scan) {
 
 void GAXRefRepair::NoteObject(const GAObjectID& id, int64_t offset, const GARawObjectReader::Object& object,
                               Scan& scan) {
-    _objects.Put(id, offset);
-    if (object.HasType("Catalog")) _catalogs.push_back(id);
-    if (object.HasType("ObjStm")) _objectStreams.push_back({id, offset});
+    objects_.Put(id, offset);
+    if (object.HasType("Catalog")) catalogs_.push_back(id);
+    if (object.HasType("ObjStm")) objectStreams_.push_back({id, offset});
     if (object.HasType("XRef")) scan.sections.AddXRefStream(offset, object);
     if (object.Has(GARawObjectReader::kLinearized)) scan.sections.SetLinearized();
 }
 
 // The first failure is the one to report.
 void GAXRefRepair::NoteFailure(int32_t context, std::initializer_list<int64_t> arguments) {
-    if (_failure) return;
+    if (failure_) return;
     GLocalizedString message(context);
     for (const int64_t argument : arguments) message.AddArgument(GString(argument));
     const GExceptionContextScope scope(std::make_unique<MessageContext>(message));
-    _failure = std::make_exception_ptr(GASimpleException(1000110));
+    failure_ = std::make_exception_ptr(GASimpleException(1000110));
 }
 
 // An empty dictionary when there is none.
 GADict GAXRefRepair::ParseTrailer(int64_t position) const {
     GSharedObject<GAObjectNativeImp> object;
     try {
-        if (position >= 0) object = GANativeObjectParser(*_file.NewPartialInStream(_headerOffset + position)).Parse();
+        if (position >= 0) object = GANativeObjectParser(*file_.NewPartialInStream(headerOffset_ + position)).Parse();
     } catch (const GASimpleException&) {
         // As if there were none.
     }
     if (object && object->GetType() == GAType::Stream) {
-        object->AttachToDoc(_doc.GetLink());
+        object->AttachToDoc(doc_.GetLink());
         return GAStream(object->AsStream()).GetDict();
     }
     if (!object || object->GetType() != GAType::Dict) object = new GADictNativeImp;
-    object->AttachToDoc(_doc.GetLink());
+    object->AttachToDoc(doc_.GetLink());
     // The mark of the trailer, which has no number and still is a container.
     object->SetObjectNumber({GAObjectID::kNumberMask, 0});
     return GADict(object->AsDict());
 }
 
 void GAXRefRepair::Check() const {
-    if (_failure) std::rethrow_exception(_failure);
+    if (failure_) std::rethrow_exception(failure_);
 }
 
 std::unique_ptr<GAXRefOriginal> GAXRefRepair::NewXRef() const {
-    auto xref = std::make_unique<GAXRefOriginal>(_file);
-    xref->SetTrailer(_trailer);
+    auto xref = std::make_unique<GAXRefOriginal>(file_);
+    xref->SetTrailer(trailer_);
     return xref;
 }
 
 std::unique_ptr<GAXRefOriginal> GAXRefRepair::BuildXRefFromSections() const {
-    if (_sections.empty()) return nullptr;
+    if (sections_.empty()) return nullptr;
     std::unique_ptr<GAXRefOriginal> xref = NewXRef();
     try {
-        GANativeXRefParser parser(_doc, *xref);
-        for (const int64_t section : _sections) parser.ReadSection(section);
-        xref->RelocateEntries(_objects);
+        GANativeXRefParser parser(doc_, *xref);
+        for (const int64_t section : sections_) parser.ReadSection(section);
+        xref->RelocateEntries(objects_);
         if (!KnowsObjectStreams(*xref)) return nullptr;
     } catch (const GAbortException&) {
         throw;
@@ -162,7 +162,7 @@ std::unique_ptr<GAXRefOriginal> GAXRefRepair::BuildXRefFromSections() const {
 bool GAXRefRepair::KnowsObjectStreams(const GAXRefOriginal& xref) const {
     GArray<GAObjectID> known;
     xref.GetObjectStreams(known);
-    return std::ranges::all_of(_objectStreams, [&](const FoundStream& container) {
+    return std::ranges::all_of(objectStreams_, [&](const FoundStream& container) {
         return std::binary_search(known.begin(), known.end(), container.id);
     });
 }
@@ -176,27 +176,27 @@ std::unique_ptr<GAXRefOriginal> GAXRefRepair::BuildScanOnlyXRef() const {
 
 // Adds the objects of which nothing is said yet.
 void GAXRefRepair::ListObjects(GAXRefOriginal& xref) const {
-    for (const auto& [id, offset] : _objects)
+    for (const auto& [id, offset] : objects_)
         xref.AddEntry(id.GetNumber(), {id.generation, offset, true, false, false});
 }
 
 std::unique_ptr<GAXRefOriginal> GAXRefRepair::BuildXRefWithObjectStreams() const {
-    if (_objectStreams.empty()) return nullptr;
+    if (objectStreams_.empty()) return nullptr;
     std::unique_ptr<GAXRefOriginal> xref = NewXRef();
     int32_t bytesLeft = kMaxObjectListBytes;
-    for (const FoundStream& container : std::views::reverse(_objectStreams)) ListMembers(container, bytesLeft, *xref);
+    for (const FoundStream& container : std::views::reverse(objectStreams_)) ListMembers(container, bytesLeft, *xref);
     ListObjects(*xref);
     return xref;
 }
 
 void GAXRefRepair::ListMembers(const FoundStream& container, int32_t& bytesLeft, GAXRefOriginal& xref) const {
-    const int64_t* const place = _objects.Find(container.id);
+    const int64_t* const place = objects_.Find(container.id);
     if (container.id.generation != 0 || !place || *place != container.offset) return;
     try {
-        const GAStream stream = _doc.GetNativeFactory().LoadObject(container.id).ToStream();
+        const GAStream stream = doc_.GetNativeFactory().LoadObject(container.id).ToStream();
         for (const GAObjectStream::Member& member : GAObjectStream::ReadMembers(stream, bytesLeft)) {
             // A later object of that name may lie outside.
-            const int64_t* const other = _objects.Find({member.number, 0});
+            const int64_t* const other = objects_.Find({member.number, 0});
             if (other && *other > container.offset) continue;
             xref.AddEntry(member.number, {.generation = static_cast<uint16_t>(member.index),
                                           .offset = container.id.GetNumber(),
@@ -210,13 +210,13 @@ void GAXRefRepair::ListMembers(const FoundStream& container, int32_t& bytesLeft,
 }
 
 bool GAXRefRepair::GetLastCatalog(GAObjectID& id) {
-    if (!_catalogs.empty()) {
-        id = _catalogs.back();
+    if (!catalogs_.empty()) {
+        id = catalogs_.back();
         return true;
     }
-    for (const FoundStream& container : std::views::reverse(_objectStreams)) {
+    for (const FoundStream& container : std::views::reverse(objectStreams_)) {
         try {
-            const GAStream stream = _doc.GetNativeFactory().LoadObject(container.id).ToStream();
+            const GAStream stream = doc_.GetNativeFactory().LoadObject(container.id).ToStream();
             if (!HasCatalog(stream)) continue;
             id = {GAObjectStream(stream).FindObjectWith(kCatalog), 0};
             return id.GetNumber() != 0;
@@ -231,7 +231,7 @@ bool GAXRefRepair::HasCatalog(const GAStream& objectStream) {
     constexpr int32_t kBlock = 65536;
     const std::unique_ptr<GInStream> data = objectStream.GetStream(true);
     std::string text;
-    for (GBuffer block; _bytesToSearch > 0 && data->Read(block, kBlock) > 0; _bytesToSearch -= block.GetLength()) {
+    for (GBuffer block; bytesToSearch_ > 0 && data->Read(block, kBlock) > 0; bytesToSearch_ -= block.GetLength()) {
         // With the end of the last block, for a word that lies across.
         text.erase(0, text.size() - std::min(text.size(), kCatalog.size()));
         text += block.GetView();
@@ -241,6 +241,6 @@ bool GAXRefRepair::HasCatalog(const GAStream& objectStream) {
 }
 
 std::unique_ptr<GInStream> GAXRefRepair::OpenObjectStream(const GAObjectID& id) const {
-    const int64_t* const offset = _objects.Find(id);
-    return offset ? _file.NewPartialInStream(_headerOffset + *offset) : nullptr;
+    const int64_t* const offset = objects_.Find(id);
+    return offset ? file_.NewPartialInStream(headerOffset_ + *offset) : nullptr;
 }

@@ -67,17 +67,17 @@ class GAXRefRepair {
 
     bool HasCatalog(const GAStream& objectStream);
 
-    GADocNativeImp& _doc;
-    GAPDFFile& _file;
-    const int64_t _headerOffset;
-    std::exception_ptr _failure;
-    GADict _trailer;
+    GADocNativeImp& doc_;
+    GAPDFFile& file_;
+    const int64_t headerOffset_;
+    std::exception_ptr failure_;
+    GADict trailer_;
     // Newest first.
-    std::vector<int64_t> _sections;
+    std::vector<int64_t> sections_;
     // In the order of the file.
-    std::vector<GAObjectID> _catalogs;
-    std::vector<FoundStream> _objectStreams;
-    int64_t _bytesToSearch = kMaxBytesToSearch;
+    std::vector<GAObjectID> catalogs_;
+    std::vector<FoundStream> objectStreams_;
+    int64_t bytesToSearch_ = kMaxBytesToSearch;
     // From the header; of several objects with one name the last.
-    GHashMap<GAObjectID, int64_t> _objects;
+    GHashMap<GAObjectID, int64_t> objects_;
 };

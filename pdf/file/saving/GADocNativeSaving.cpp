@@ -24,7 +24,7 @@
 
 void GADocNativeImp::Save(const GADocSaveParams& params) {
     const GProgressStep step(1.0);
-    const GPathName target = GFileSystem::ResolveLinkOrAlias(params.target.IsEmpty() ? _path : params.target);
+    const GPathName target = GFileSystem::ResolveLinkOrAlias(params.target.IsEmpty() ? path_ : params.target);
     CheckTarget(target, params.IsIncremental());
     RenewID();
     GADocSaveParams work = params;
@@ -44,13 +44,13 @@ void GADocNativeImp::Save(const GADocSaveParams& params) {
         throw;
     }
     ForgetNextSecurity();
-    ReloadAfterSave(params.target.IsEmpty() ? _path : params.target);
+    ReloadAfterSave(params.target.IsEmpty() ? path_ : params.target);
     GSignal<GADocDidSaveMessage>::Get(GASignalDidSave).Send({self});
 }
 
 void GADocNativeImp::CheckTarget(const GPathName& target, bool isIncremental) const {
-    const bool isOwn = !_path.IsEmpty() && GFileSystem::IsSameFile(target, _path);
-    if (isOwn && isIncremental && !_writable) throw GASimpleException(1000111);
+    const bool isOwn = !path_.IsEmpty() && GFileSystem::IsSameFile(target, path_);
+    if (isOwn && isIncremental && !writable_) throw GASimpleException(1000111);
     if (!GFileSystem::IsExistingFile(target)) return;
     if (!GFileSystem::IsWritable(target) || (!isOwn && GFileSystem::IsInUse(target))) throw GASimpleException(1000112);
 }
@@ -61,7 +61,7 @@ void GADocNativeImp::RenewID() {
     static const GNameKey kID("ID");
     GBuffer text;
     GDateTime(true).FormatPDF(text);
-    text += _path.GetPathString().GetBytes();
+    text += path_.GetPathString().GetBytes();
     if (const GAObject info = GetInfo(); info.GetType() == GAType::Dict) {
         GADictIterator entries(info.ToDict());
         for (GAObject value; entries.NextValue(value);) {
@@ -71,7 +71,7 @@ void GADocNativeImp::RenewID() {
     GBuffer digest;
     MD5DigestBuffer(text, digest);
 
-    const GADict trailer = _factory->GetTrailer();
+    const GADict trailer = factory_->GetTrailer();
     const GAObject old = trailer.Get(kID);
     const GAObject first = old.GetType() == GAType::Array ? old.ToArray().Get(0) : GANull();
     const bool hasFirst = first.GetType() == GAType::String;
@@ -95,20 +95,20 @@ void GADocNativeImp::SaveFull(const GPathName& target, const GADocSaveParams& pa
 // Where the file on disk isn't the one that was read, or its cross-reference is beyond use, there is nothing to append
 // to.
 bool GADocNativeImp::CanAppendTo(const GPathName& target) const {
-    if (!_file || !_hasSoundXRef) return false;
-    return !GFileSystem::IsSameFile(target, _path) || !_file->GetSharedFile()->IsOutdated();
+    if (!file_ || !hasSoundXRef_) return false;
+    return !GFileSystem::IsSameFile(target, path_) || !file_->GetSharedFile()->IsOutdated();
 }
 
 void GADocNativeImp::SaveIncremental(const GPathName& target, const GADocSaveParams& params) {
-    const int64_t oldLength = _file->GetSize();
+    const int64_t oldLength = file_->GetSize();
     GTemporaryFile section(GSpecialFolder(kFolderTemporary));
     {
         const GProgressStep step(0.9);
         GADocWriter writer(*this, params, GetLastXRefOffset());
-        writer.SaveDocument(section.GetOutStream(), oldLength - _file->CheckHeader());
+        writer.SaveDocument(section.GetOutStream(), oldLength - file_->CheckHeader());
     }
     const std::unique_ptr<GInStream> data = section.NewInStream();
-    if (GFileSystem::IsSameFile(target, _path)) {
+    if (GFileSystem::IsSameFile(target, path_)) {
         AppendToOwnFile(*data);
     } else {
         CopyAndAppend(target, *data);
@@ -117,15 +117,15 @@ void GADocNativeImp::SaveIncremental(const GPathName& target, const GADocSavePar
 
 void GADocNativeImp::CopyAndAppend(const GPathName& target, GInStream& section) {
     GTemporaryFile file(target.GetParent());
-    GPartialInStream old(std::make_unique<GFileInStream>(_file->GetSharedFile()), 0, _file->GetSize());
+    GPartialInStream old(std::make_unique<GFileInStream>(file_->GetSharedFile()), 0, file_->GetSize());
     GCopyStream(old, file.GetOutStream());
     GCopyStream(section, file.GetOutStream());
     file.Replace(target);
 }
 
 void GADocNativeImp::AppendToOwnFile(GInStream& section) {
-    const int64_t oldLength = _file->GetSize();
-    GFileBase<PUNIXFileImp> file(_path);
+    const int64_t oldLength = file_->GetSize();
+    GFileBase<PUNIXFileImp> file(path_);
     file.Open(kOpenWrite);
     file.EnsureWritable();
     GFileOutStream out(&file);
@@ -142,9 +142,9 @@ void GADocNativeImp::AppendToOwnFile(GInStream& section) {
 void GADocNativeImp::ReloadAfterSave(const GPathName& target) {
     Reset();
     // The new file may give other objects the numbers that old values refer to.
-    _link.Renew(*this);
+    link_.Renew(*this);
     AttachToDoc(GetLink());
-    _path = target;
+    path_ = target;
     try {
         LoadFile();
     } catch (...) {
@@ -152,5 +152,5 @@ void GADocNativeImp::ReloadAfterSave(const GPathName& target) {
         throw;
     }
     WriteHeaderVersion();
-    _modified = false;
+    modified_ = false;
 }

@@ -29,38 +29,38 @@ class GADocWriter::ObjectStream {
     static constexpr int32_t kMostMembers = 100;
     static constexpr int32_t kMostBytes = 1048576;
 
-    bool IsEmpty() const { return _count == 0; }
+    bool IsEmpty() const { return count_ == 0; }
     bool IsFull() const {
-        return _count == kMostMembers || int64_t{_table.GetLength()} + _bodies.GetLength() > kMostBytes;
+        return count_ == kMostMembers || int64_t{table_.GetLength()} + bodies_.GetLength() > kMostBytes;
     }
     // Answers the index of the object.
     int32_t Add(GAObjectNativeImp& object, GASaveTable& numbers) {
         const GAObjectID id = GASaveTable::GetNewID(&numbers, object.GetID());
-        _table += GBuffer(id.GetNumber()) + " " + GBuffer(_bodies.GetLength()) + " ";
-        GMemoryOutStream out(_bodies);
+        table_ += GBuffer(id.GetNumber()) + " " + GBuffer(bodies_.GetLength()) + " ";
+        GMemoryOutStream out(bodies_);
         object.WriteTo(out, &numbers, nullptr);
-        return _count++;
+        return count_++;
     }
     void Write(GACountingOutStream& out, uint32_t number, GAObjectWriter& writer) const {
         const GBuffer entries =
-            GBuffer(" /Type /ObjStm /N ") + GBuffer(_count) + " /First " + GBuffer(_table.GetLength() + 1);
-        writer.WriteNewStream(out, number, entries, _table + _bodies);
+            GBuffer(" /Type /ObjStm /N ") + GBuffer(count_) + " /First " + GBuffer(table_.GetLength() + 1);
+        writer.WriteNewStream(out, number, entries, table_ + bodies_);
     }
 
   private:
-    GBuffer _table;
-    GBuffer _bodies;
-    int32_t _count = 0;
+    GBuffer table_;
+    GBuffer bodies_;
+    int32_t count_ = 0;
 };
 
 GADocWriter::GADocWriter(GADocNativeImp& doc, const GADocSaveParams& params, std::optional<int64_t> previous)
-    : _doc(doc),
-      _factory(doc.GetNativeFactory()),
-      _params(params),
-      _encryption(_factory, params.security),
-      _table(previous ? &doc.GetXRef() : nullptr),
-      _objects(_factory, _table, _encryption),
-      _xref(_table, previous ? &doc.GetXRef() : nullptr, previous.value_or(0)) {
+    : doc_(doc),
+      factory_(doc.GetNativeFactory()),
+      params_(params),
+      encryption_(factory_, params.security),
+      table_(previous ? &doc.GetXRef() : nullptr),
+      objects_(factory_, table_, encryption_),
+      xref_(table_, previous ? &doc.GetXRef() : nullptr, previous.value_or(0)) {
     ReadTrailer();
 }
 
@@ -72,65 +72,65 @@ void GADocWriter::ReadTrailer() {
         GNameKey("Index"), GNameKey("Filter"),      GNameKey("Length"),       GNameKey("F"),    GNameKey("FFilter"),
         GNameKey("DL"),    GNameKey("DecodeParms"), GNameKey("FDecodeParms"), kEncrypt};
     // Makes sure that there is one.
-    _factory.GetCatalog();
-    GADictIterator entries(_factory.GetTrailer());
+    factory_.GetCatalog();
+    GADictIterator entries(factory_.GetTrailer());
     GNameKey key;
     for (GAObject value; entries.Next(key, value);) {
         if (!value.IsNull() && std::ranges::find(kOfOldFile, key) == std::end(kOfOldFile))
-            _trailer.emplace_back(key, value);
+            trailer_.emplace_back(key, value);
     }
-    if (!_encryption.GetEncryptDict().IsNull()) _trailer.emplace_back(kEncrypt, _encryption.GetEncryptDict());
+    if (!encryption_.GetEncryptDict().IsNull()) trailer_.emplace_back(kEncrypt, encryption_.GetEncryptDict());
 }
 
 void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
     GACountingOutStream out(target, position);
     GAObjectHashes hashes;
-    const bool merges = _params.flags & GADocSaveParams::kMergeEquivalent;
-    const bool linearizes = (_params.flags & GADocSaveParams::kLinearize) && !_table.IsIncremental();
+    const bool merges = params_.flags & GADocSaveParams::kMergeEquivalent;
+    const bool linearizes = (params_.flags & GADocSaveParams::kLinearize) && !table_.IsIncremental();
     const std::vector<GAObjectID> pages =
-        linearizes ? GAFlattenPageTree(_factory.GetCatalog()) : std::vector<GAObjectID>();
-    if (!pages.empty()) GAMakeStreamLengthsDirect(_trailer);
+        linearizes ? GAFlattenPageTree(factory_.GetCatalog()) : std::vector<GAObjectID>();
+    if (!pages.empty()) GAMakeStreamLengthsDirect(trailer_);
     {
         const GProgressStep step(0.2);
-        const GAObjectCompression compression = pages.empty() ? _params.compression : GAObjectCompression::None;
-        GAGatherObjects(_factory, _trailer, compression, _table, merges ? &hashes : nullptr);
+        const GAObjectCompression compression = pages.empty() ? params_.compression : GAObjectCompression::None;
+        GAGatherObjects(factory_, trailer_, compression, table_, merges ? &hashes : nullptr);
     }
-    if (_table.IsIncremental()) {
+    if (table_.IsIncremental()) {
         MarkForIncrementalSave();
     } else {
         WriteHeader(out);
     }
     if (merges) {
         const GProgressStep step(0.4);
-        GAMergeEquivalentObjects(_factory, _table, hashes);
+        GAMergeEquivalentObjects(factory_, table_, hashes);
     }
     const GProgressStep step(merges ? 0.4 : 0.8);
-    if (!pages.empty()) return GALinearizedWriter(_factory, _table, _objects, _trailer, pages).Write(out);
-    _table.AssignObjectNumbers();
+    if (!pages.empty()) return GALinearizedWriter(factory_, table_, objects_, trailer_, pages).Write(out);
+    table_.AssignObjectNumbers();
     const bool hasObjectStreams = WriteObjectStreams(out);
     WriteObjects(out);
     const int64_t offset = out.GetPosition();
-    const bool wantsTable = !_table.IsIncremental() || _doc.GetXRef().HasXRefTable();
+    const bool wantsTable = !table_.IsIncremental() || doc_.GetXRef().HasXRefTable();
     if (wantsTable && !hasObjectStreams && offset <= kLargestTableOffset) {
-        _xref.WriteXRefTable(out, offset, _trailer);
+        xref_.WriteXRefTable(out, offset, trailer_);
     } else {
-        _xref.WriteXRefStream(out, offset, _trailer);
+        xref_.WriteXRefStream(out, offset, trailer_);
     }
 }
 
 void GADocWriter::MarkForIncrementalSave() {
-    for (auto& [id, record] : _table.GetRecords()) {
-        record.keepsNumber = _doc.GetXRef().IsListedInUse(id);
+    for (auto& [id, record] : table_.GetRecords()) {
+        record.keepsNumber = doc_.GetXRef().IsListedInUse(id);
         record.isProtected |= record.keepsNumber;
-        record.isSkipped = record.keepsNumber && !_factory.IsChanged(id);
+        record.isSkipped = record.keepsNumber && !factory_.IsChanged(id);
     }
-    for (const auto& [id, missing] : _factory.GetMissingObjects()) _table.ReserveNumber(id.GetNumber());
+    for (const auto& [id, missing] : factory_.GetMissingObjects()) table_.ReserveNumber(id.GetNumber());
 }
 
 // Bytes above 127 in the second line tell programs that the file isn't text.
 void GADocWriter::WriteHeader(GOutStream& out) {
     int32_t major, minor;
-    _doc.GetVersion(major, minor);
+    doc_.GetVersion(major, minor);
     GBuffer header = GBuffer("%PDF-") + GBuffer(major) + "." + GBuffer(minor) + "\r%";
     for (int32_t byte = 0x80; byte <= 0xFC; byte += 4) header.AppendByte(static_cast<uint8_t>(byte));
     out.Write(header + "\r");
@@ -142,20 +142,20 @@ bool GADocWriter::WriteObjectStreams(GACountingOutStream& out) {
     uint32_t number = 0;
     const auto finish = [&] {
         out.Write("\r");
-        _xref.AddObjectStream(number, out.GetPosition());
-        stream.Write(out, number, _objects);
+        xref_.AddObjectStream(number, out.GetPosition());
+        stream.Write(out, number, objects_);
         stream = ObjectStream();
     };
-    for (auto& [id, record] : _table.GetRecords()) {
+    for (auto& [id, record] : table_.GetRecords()) {
         if (record.isSkipped || !record.isCompressed || record.newID.generation != 0) continue;
         hasAny = true;
         if (stream.IsEmpty()) {
-            GAObjectID streamID = _table.NextFreeObjectNumber();
-            while (streamID.generation != 0) streamID = _table.NextFreeObjectNumber();
+            GAObjectID streamID = table_.NextFreeObjectNumber();
+            while (streamID.generation != 0) streamID = table_.NextFreeObjectNumber();
             number = streamID.GetNumber();
         }
         record.objectStream = number;
-        record.place = stream.Add(*_objects.LoadObject(id).GetImp()->AsNative(), _table);
+        record.place = stream.Add(*objects_.LoadObject(id).GetImp()->AsNative(), table_);
         if (stream.IsFull()) finish();
     }
     if (!stream.IsEmpty()) finish();
@@ -165,11 +165,11 @@ bool GADocWriter::WriteObjectStreams(GACountingOutStream& out) {
 void GADocWriter::WriteObjects(GACountingOutStream& out) {
     static const GNameKey kMetadata("Metadata");
     const GAObjectID metadata =
-        static_cast<GADictNativeImp*>(_factory.GetCatalog().GetImp()->AsDict())->GetReferenceID(kMetadata);
-    for (auto& [id, record] : _table.GetRecords()) {
-        if (!record.isSkipped && record.objectStream == 0 && !(id == metadata)) _objects.WriteObject(out, id);
+        static_cast<GADictNativeImp*>(factory_.GetCatalog().GetImp()->AsDict())->GetReferenceID(kMetadata);
+    for (auto& [id, record] : table_.GetRecords()) {
+        if (!record.isSkipped && record.objectStream == 0 && !(id == metadata)) objects_.WriteObject(out, id);
     }
-    GASaveRecord* const last = _table.Find(metadata);
-    if (last && !last->isSkipped && last->objectStream == 0) _objects.WriteObject(out, metadata);
+    GASaveRecord* const last = table_.Find(metadata);
+    if (last && !last->isSkipped && last->objectStream == 0) objects_.WriteObject(out, metadata);
     out.Write("\r");
 }

@@ -21,7 +21,7 @@ class GADocWriter {
     // position is where out begins, counted from the file's header.
     void SaveDocument(GOutStream& out, int64_t position);
     // See GASaveEncryption.
-    const std::optional<GBuffer>& GetNewPassword() const { return _encryption.GetNewPassword(); }
+    const std::optional<GBuffer>& GetNewPassword() const { return encryption_.GetNewPassword(); }
 
   private:
     class ObjectStream;
@@ -33,12 +33,12 @@ class GADocWriter {
     bool WriteObjectStreams(GACountingOutStream& out);
     void WriteObjects(GACountingOutStream& out);
 
-    GADocNativeImp& _doc;
-    GANativeObjectFactory& _factory;
-    const GADocSaveParams& _params;
-    GASaveEncryption _encryption;
-    GATrailerEntries _trailer;
-    GASaveTable _table;
-    GAObjectWriter _objects;
-    GAXRefWriter _xref;
+    GADocNativeImp& doc_;
+    GANativeObjectFactory& factory_;
+    const GADocSaveParams& params_;
+    GASaveEncryption encryption_;
+    GATrailerEntries trailer_;
+    GASaveTable table_;
+    GAObjectWriter objects_;
+    GAXRefWriter xref_;
 };

@@ -171,14 +171,14 @@ class FullDisk {
   public:
     explicit FullDisk(rlim_t size) {
         signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &_old);
-        const rlimit limit{size, _old.rlim_max};
+        getrlimit(RLIMIT_FSIZE, &old_);
+        const rlimit limit{size, old_.rlim_max};
         setrlimit(RLIMIT_FSIZE, &limit);
     }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &_old); }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &old_); }
 
   private:
-    rlimit _old;
+    rlimit old_;
 };
 
 TEST_P(GADocWriterTest, AFailedSaveLosesNothing) {

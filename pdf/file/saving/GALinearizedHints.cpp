@@ -18,23 +18,23 @@ uint32_t CheckWidth(int64_t value) {
 // Numbers of one kind, stored as what they have more than the least of them.
 class Column {
   public:
-    void Add(int64_t value) { _values.push_back(CheckWidth(value)); }
-    uint32_t GetLeast() const { return _values.empty() ? 0 : *std::ranges::min_element(_values); }
+    void Add(int64_t value) { values_.push_back(CheckWidth(value)); }
+    uint32_t GetLeast() const { return values_.empty() ? 0 : *std::ranges::min_element(values_); }
     int32_t GetWidth() const {
-        return _values.empty() ? 0 : std::bit_width(*std::ranges::max_element(_values) - GetLeast());
+        return values_.empty() ? 0 : std::bit_width(*std::ranges::max_element(values_) - GetLeast());
     }
     // For numbers that are stored as they are.
-    int32_t GetFullWidth() const { return _values.empty() ? 0 : std::bit_width(*std::ranges::max_element(_values)); }
+    int32_t GetFullWidth() const { return values_.empty() ? 0 : std::bit_width(*std::ranges::max_element(values_)); }
     void Write(GBitWriter& out) const { WriteValues(out, GetLeast(), GetWidth()); }
     void WriteInFull(GBitWriter& out) const { WriteValues(out, 0, GetFullWidth()); }
 
   private:
     void WriteValues(GBitWriter& out, uint32_t least, int32_t width) const {
-        for (const uint32_t value : _values) out.Write(value - least, width);
+        for (const uint32_t value : values_) out.Write(value - least, width);
         out.AlignToByte();
     }
 
-    std::vector<uint32_t> _values;
+    std::vector<uint32_t> values_;
 };
 
 void WriteWidth(GBitWriter& out, int32_t width) {
@@ -45,10 +45,10 @@ void WriteWidth(GBitWriter& out, int32_t width) {
 
 GALinearizedHints::GALinearizedHints(const GALinearizedPages& pages, const GASaveTable& table,
                                      const std::vector<int64_t>& places, int64_t end)
-    : _pages(pages), _table(table), _places(places), _end(end) {
+    : pages_(pages), table_(table), places_(places), end_(end) {
     uint32_t index = 0;
-    for (const GAObjectID& id : pages.firstPage) _sharedIndex[id] = index++;
-    for (const GAObjectID& id : pages.shared) _sharedIndex[id] = index++;
+    for (const GAObjectID& id : pages.firstPage) sharedIndex_[id] = index++;
+    for (const GAObjectID& id : pages.shared) sharedIndex_[id] = index++;
 }
 
 void GALinearizedHints::Write(GBuffer& data, GBuffer& entries) const {
@@ -59,7 +59,7 @@ void GALinearizedHints::Write(GBuffer& data, GBuffer& entries) const {
     entries += GBuffer(" /S ") + GBuffer(data.GetLength());
     WriteSharedObjectHints(out);
     out.Flush();
-    if (_pages.outlines.empty()) return;
+    if (pages_.outlines.empty()) return;
     entries += GBuffer(" /O ") + GBuffer(data.GetLength());
     WriteOutlineHints(out);
     out.Flush();
@@ -68,24 +68,24 @@ void GALinearizedHints::Write(GBuffer& data, GBuffer& entries) const {
 // The objects up to the first page have the highest numbers and come first in the file; those with number 1 follow.
 uint32_t GALinearizedHints::GetGroupLength(const std::vector<GAObjectID>& ids, size_t first, size_t count) const {
     const uint32_t last = GetNumber(ids[first + count - 1]);
-    const uint32_t hints = static_cast<uint32_t>(_places.size()) - 1;
-    const uint32_t parameters = GetNumber(_pages.document[0]) - 1;
+    const uint32_t hints = static_cast<uint32_t>(places_.size()) - 1;
+    const uint32_t parameters = GetNumber(pages_.document[0]) - 1;
     const uint32_t next = last + 1 == hints ? 1 : last + 1;
-    return CheckWidth((next == parameters ? _end : _places[next]) - GetPlace(ids[first]));
+    return CheckWidth((next == parameters ? end_ : places_[next]) - GetPlace(ids[first]));
 }
 
 void GALinearizedHints::WritePageOffsetHints(GBitWriter& out) const {
     Column counts, lengths, sharedCounts, shared;
-    for (size_t i = 0; i < _pages.pages.size(); ++i) {
-        const GALinearizedPages::Page& page = _pages.pages[i];
-        const std::vector<GAObjectID>& own = i == 0 ? _pages.firstPage : page.own;
+    for (size_t i = 0; i < pages_.pages.size(); ++i) {
+        const GALinearizedPages::Page& page = pages_.pages[i];
+        const std::vector<GAObjectID>& own = i == 0 ? pages_.firstPage : page.own;
         counts.Add(static_cast<int64_t>(own.size()));
         lengths.Add(GetGroupLength(own, 0, own.size()));
         sharedCounts.Add(static_cast<int64_t>(page.shared.size()));
-        for (const GAObjectID& id : page.shared) shared.Add(*_sharedIndex.Find(id));
+        for (const GAObjectID& id : page.shared) shared.Add(*sharedIndex_.Find(id));
     }
     out.Write(counts.GetLeast(), 32);
-    out.Write(CheckWidth(GetPlace(_pages.firstPage[0])), 32);
+    out.Write(CheckWidth(GetPlace(pages_.firstPage[0])), 32);
     WriteWidth(out, counts.GetWidth());
     out.Write(lengths.GetLeast(), 32);
     WriteWidth(out, lengths.GetWidth());
@@ -108,26 +108,26 @@ void GALinearizedHints::WritePageOffsetHints(GBitWriter& out) const {
 
 void GALinearizedHints::WriteSharedObjectHints(GBitWriter& out) const {
     Column lengths;
-    for (const std::vector<GAObjectID>* const section : {&_pages.firstPage, &_pages.shared}) {
+    for (const std::vector<GAObjectID>* const section : {&pages_.firstPage, &pages_.shared}) {
         for (size_t i = 0; i < section->size(); ++i) lengths.Add(GetGroupLength(*section, i, 1));
     }
-    const bool hasShared = !_pages.shared.empty();
-    out.Write(hasShared ? GetNumber(_pages.shared[0]) : 0, 32);
-    out.Write(hasShared ? CheckWidth(GetPlace(_pages.shared[0])) : 0, 32);
-    out.Write(CheckWidth(static_cast<int64_t>(_pages.firstPage.size())), 32);
-    out.Write(CheckWidth(static_cast<int64_t>(_pages.firstPage.size() + _pages.shared.size())), 32);
+    const bool hasShared = !pages_.shared.empty();
+    out.Write(hasShared ? GetNumber(pages_.shared[0]) : 0, 32);
+    out.Write(hasShared ? CheckWidth(GetPlace(pages_.shared[0])) : 0, 32);
+    out.Write(CheckWidth(static_cast<int64_t>(pages_.firstPage.size())), 32);
+    out.Write(CheckWidth(static_cast<int64_t>(pages_.firstPage.size() + pages_.shared.size())), 32);
     WriteWidth(out, 0);
     out.Write(lengths.GetLeast(), 32);
     WriteWidth(out, lengths.GetWidth());
     lengths.Write(out);
     // No object has a signature.
-    for (size_t i = 0; i < _pages.firstPage.size() + _pages.shared.size(); ++i) out.Write(0, 1);
+    for (size_t i = 0; i < pages_.firstPage.size() + pages_.shared.size(); ++i) out.Write(0, 1);
     out.AlignToByte();
 }
 
 void GALinearizedHints::WriteOutlineHints(GBitWriter& out) const {
-    out.Write(GetNumber(_pages.outlines[0]), 32);
-    out.Write(CheckWidth(GetPlace(_pages.outlines[0])), 32);
-    out.Write(CheckWidth(static_cast<int64_t>(_pages.outlines.size())), 32);
-    out.Write(GetGroupLength(_pages.outlines, 0, _pages.outlines.size()), 32);
+    out.Write(GetNumber(pages_.outlines[0]), 32);
+    out.Write(CheckWidth(GetPlace(pages_.outlines[0])), 32);
+    out.Write(CheckWidth(static_cast<int64_t>(pages_.outlines.size())), 32);
+    out.Write(GetGroupLength(pages_.outlines, 0, pages_.outlines.size()), 32);
 }

@@ -21,14 +21,14 @@ class GALinearizedHints {
     void WriteSharedObjectHints(GBitWriter& out) const;
     void WriteOutlineHints(GBitWriter& out) const;
 
-    uint32_t GetNumber(const GAObjectID& id) const { return _table.Find(id)->newID.GetNumber(); }
-    int64_t GetPlace(const GAObjectID& id) const { return _places[GetNumber(id)]; }
+    uint32_t GetNumber(const GAObjectID& id) const { return table_.Find(id)->newID.GetNumber(); }
+    int64_t GetPlace(const GAObjectID& id) const { return places_[GetNumber(id)]; }
     // Of objects that follow one another.
     uint32_t GetGroupLength(const std::vector<GAObjectID>& ids, size_t first, size_t count) const;
 
-    const GALinearizedPages& _pages;
-    const GASaveTable& _table;
-    const std::vector<int64_t>& _places;
-    const int64_t _end;
-    GHashMap<GAObjectID, uint32_t> _sharedIndex;
+    const GALinearizedPages& pages_;
+    const GASaveTable& table_;
+    const std::vector<int64_t>& places_;
+    const int64_t end_;
+    GHashMap<GAObjectID, uint32_t> sharedIndex_;
 };

@@ -31,8 +31,8 @@ class PageTree {
     bool Enter(const GAObject& node, Inherited inherited, int32_t depth) {
         if (depth > kMaxPageTreeDepth || node.GetType() != GAType::Dict || !node.IsIndirect()) return false;
         const GAObjectID id = node.GetImp()->AsNative()->GetID();
-        if (_visited.Contains(id)) return false;
-        _visited[id] = true;
+        if (visited_.Contains(id)) return false;
+        visited_[id] = true;
         const GADict dict = node.ToDict();
         if (!dict.Has(KidsKey())) {
             PutInherited(dict, inherited);
@@ -45,12 +45,12 @@ class PageTree {
         for (int32_t i = 0; i < kids.ToArray().GetCount(); ++i) {
             if (!Enter(kids.ToArray().Get(i), inherited, depth + 1)) return false;
         }
-        _nodes.push_back(dict);
+        nodes_.push_back(dict);
         return true;
     }
     // Only now, since a tree that can't be used stays as it was but for what its pages repeat.
     void ClearNodes() const {
-        for (const GADict& node : _nodes) {
+        for (const GADict& node : nodes_) {
             for (const GNameKey key : GetInheritableKeys()) {
                 if (node.Has(key)) node.Remove(key);
             }
@@ -76,21 +76,21 @@ class PageTree {
         }
     }
 
-    GHashMap<GAObjectID, bool> _visited;
-    std::vector<GADict> _nodes;
+    GHashMap<GAObjectID, bool> visited_;
+    std::vector<GADict> nodes_;
 };
 
 // Pages lead to other pages, whose objects are theirs.
 class StayOutOfPages : public GAProcessingStrategy {
   public:
-    explicit StayOutOfPages(const GHashMap<GAObjectID, bool>& isPage) : _isPage(isPage) {}
+    explicit StayOutOfPages(const GHashMap<GAObjectID, bool>& isPage) : isPage_(isPage) {}
     bool ShouldProcess(const GAObject& object) override {
-        return !object.IsIndirect() || !_isPage.Contains(object.GetImp()->AsNative()->GetID());
+        return !object.IsIndirect() || !isPage_.Contains(object.GetImp()->AsNative()->GetID());
     }
     bool ShouldProcessEntry(GNameKey, const GAObject& value) override { return ShouldProcess(value); }
 
   private:
-    const GHashMap<GAObjectID, bool>& _isPage;
+    const GHashMap<GAObjectID, bool>& isPage_;
 };
 
 class CollectObjects : public GAVisitor {
@@ -134,8 +134,8 @@ void GAMakeStreamLengthsDirect(const GATrailerEntries& trailer) {
 
 GALinearizedPages::GALinearizedPages(GANativeObjectFactory& factory, GASaveTable& table,
                                      const GATrailerEntries& trailer, const std::vector<GAObjectID>& pageIDs)
-    : pages(pageIDs.size()), _factory(factory), _table(table), _needed(pageIDs.size()) {
-    for (const GAObjectID& page : pageIDs) _isPage[page] = true;
+    : pages(pageIDs.size()), factory_(factory), table_(table), needed_(pageIDs.size()) {
+    for (const GAObjectID& page : pageIDs) isPage_[page] = true;
     FindUsers(trailer, pageIDs);
     PlaceObjects(factory.GetCatalog().GetImp()->AsNative()->GetID(), pageIDs);
 }
@@ -144,13 +144,13 @@ void GALinearizedPages::FindUsers(const GATrailerEntries& trailer, const std::ve
     static const GNameKey kRoot("Root"), kEncrypt("Encrypt");
     for (const auto& [key, value] : trailer) {
         if (key == kRoot) continue;
-        for (const GAObjectID& id : Reach(value)) (key == kEncrypt ? _users[id].document : _users[id].others) = true;
+        for (const GAObjectID& id : Reach(value)) (key == kEncrypt ? users_[id].document : users_[id].others) = true;
     }
-    FindUsersInCatalog(_factory.GetCatalog());
+    FindUsersInCatalog(factory_.GetCatalog());
     for (size_t i = 0; i < pageIDs.size(); ++i) {
-        _needed[i] = ReachPage(pageIDs[i]);
-        for (const GAObjectID& id : _needed[i]) {
-            Users& users = _users[id];
+        needed_[i] = ReachPage(pageIDs[i]);
+        for (const GAObjectID& id : needed_[i]) {
+            Users& users = users_[id];
             i == 0 ? void(users.firstPage = true) : void(++users.otherPages);
         }
     }
@@ -167,7 +167,7 @@ void GALinearizedPages::FindUsersInCatalog(const GADict& catalog) {
     for (GAObject value; entries.Next(key, value);) {
         const bool isAtOpening = std::ranges::find(kAtOpening, key) != std::end(kAtOpening);
         for (const GAObjectID& id : Reach(value)) {
-            Users& users = _users[id];
+            Users& users = users_[id];
             (key == kOutlines ? users.outlines : isAtOpening ? users.document : users.others) = true;
             if (key == kOutlines) outlines.push_back(id);
         }
@@ -175,7 +175,7 @@ void GALinearizedPages::FindUsersInCatalog(const GADict& catalog) {
 }
 
 std::vector<GAObjectID> GALinearizedPages::Reach(const GAObject& root) const {
-    StayOutOfPages strategy(_isPage);
+    StayOutOfPages strategy(isPage_);
     CollectObjects collect;
     Walk(root, strategy, collect);
     return WithoutMerged(std::move(collect.found));
@@ -183,9 +183,9 @@ std::vector<GAObjectID> GALinearizedPages::Reach(const GAObject& root) const {
 
 std::vector<GAObjectID> GALinearizedPages::ReachPage(const GAObjectID& page) const {
     static const GNameKey kParent("Parent"), kThumb("Thumb");
-    StayOutOfPages strategy(_isPage);
+    StayOutOfPages strategy(isPage_);
     CollectObjects collect;
-    GADictIterator entries(_factory.LoadObject(page).ToDict());
+    GADictIterator entries(factory_.LoadObject(page).ToDict());
     GNameKey key;
     for (GAObject value; entries.Next(key, value);) {
         if (key != kParent && key != kThumb) Walk(value, strategy, collect);
@@ -198,7 +198,7 @@ std::vector<GAObjectID> GALinearizedPages::WithoutMerged(std::vector<GAObjectID>
     std::vector<GAObjectID> written;
     GHashMap<GAObjectID, bool> isKnown;
     for (GAObjectID id : found) {
-        const GASaveRecord* const record = _table.Find(id);
+        const GASaveRecord* const record = table_.Find(id);
         if (record && record->isSkipped) id = record->mergedInto;
         if (!isKnown.Contains(id)) written.push_back(id);
         isKnown[id] = true;
@@ -207,7 +207,7 @@ std::vector<GAObjectID> GALinearizedPages::WithoutMerged(std::vector<GAObjectID>
 }
 
 void GALinearizedPages::Place(std::vector<GAObjectID>& section, const GAObjectID& id) {
-    Users& users = _users[id];
+    Users& users = users_[id];
     if (std::exchange(users.isPlaced, true)) return;
     section.push_back(id);
 }
@@ -216,11 +216,11 @@ void GALinearizedPages::PlaceObjects(const GAObjectID& catalog, const std::vecto
     Place(document, catalog);
     Place(firstPage, pageIDs[0]);
     for (size_t i = 1; i < pageIDs.size(); ++i) Place(pages[i].own, pageIDs[i]);
-    std::erase_if(outlines, [&](const GAObjectID& id) { return _users[id].isPlaced; });
+    std::erase_if(outlines, [&](const GAObjectID& id) { return users_[id].isPlaced; });
     for (const GAObjectID& id : outlines) Place(outlinesAreShown ? firstPage : others, id);
-    for (const auto& [id, record] : _table.GetRecords()) {
+    for (const auto& [id, record] : table_.GetRecords()) {
         if (record.isSkipped) continue;
-        const Users users = _users[id];
+        const Users users = users_[id];
         if (users.document) {
             Place(document, id);
         } else if (users.firstPage) {
@@ -235,7 +235,7 @@ void GALinearizedPages::PlaceObjects(const GAObjectID& catalog, const std::vecto
     for (const GAObjectID& id : firstPage) isShared[id] = true;
     for (const GAObjectID& id : shared) isShared[id] = true;
     for (size_t i = 1; i < pageIDs.size(); ++i) {
-        for (const GAObjectID& id : _needed[i]) {
+        for (const GAObjectID& id : needed_[i]) {
             if (isShared.Contains(id)) {
                 pages[i].shared.push_back(id);
             } else {

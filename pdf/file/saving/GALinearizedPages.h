@@ -54,10 +54,10 @@ class GALinearizedPages {
     void Place(std::vector<GAObjectID>& section, const GAObjectID& id);
     void PlaceObjects(const GAObjectID& catalog, const std::vector<GAObjectID>& pageIDs);
 
-    GANativeObjectFactory& _factory;
-    GASaveTable& _table;
-    GHashMap<GAObjectID, bool> _isPage;
-    GHashMap<GAObjectID, Users> _users;
+    GANativeObjectFactory& factory_;
+    GASaveTable& table_;
+    GHashMap<GAObjectID, bool> isPage_;
+    GHashMap<GAObjectID, Users> users_;
     // What each page needs.
-    std::vector<std::vector<GAObjectID>> _needed;
+    std::vector<std::vector<GAObjectID>> needed_;
 };

@@ -21,11 +21,11 @@ GBuffer FormatCount(size_t count) {
 
 GALinearizedWriter::GALinearizedWriter(GANativeObjectFactory& factory, GASaveTable& table, GAObjectWriter& objects,
                                        const GATrailerEntries& trailer, const std::vector<GAObjectID>& pages)
-    : _table(table),
-      _objects(objects),
-      _trailer(trailer),
-      _pages(factory, table, trailer, pages),
-      _file(std::make_unique<GTemporaryFile>(GSpecialFolder(kFolderTemporary))) {}
+    : table_(table),
+      objects_(objects),
+      trailer_(trailer),
+      pages_(factory, table, trailer, pages),
+      file_(std::make_unique<GTemporaryFile>(GSpecialFolder(kFolderTemporary))) {}
 
 GALinearizedWriter::~GALinearizedWriter() = default;
 
@@ -38,101 +38,101 @@ void GALinearizedWriter::Write(GACountingOutStream& out) {
     MoveObjects(hintsPlace);
     const GBuffer hints = MakeHints();
     MoveObjects(hints.GetLength());
-    _places[_parameters] = parametersPlace;
-    _places[_hints] = hintsPlace;
+    places_[parameters_] = parametersPlace;
+    places_[hints_] = hintsPlace;
     const GBuffer mainXRef = MakeMainXRef(firstXRef);
 
-    out.Write(MakeParameters(hintsPlace, hints.GetLength(), _end, _end + mainXRef.GetLength()));
-    out.Write(MakeFirstXRef(_end));
+    out.Write(MakeParameters(hintsPlace, hints.GetLength(), end_, end_ + mainXRef.GetLength()));
+    out.Write(MakeFirstXRef(end_));
     out.Write(hints);
-    GCopyStream(*_file->NewInStream(), out);
+    GCopyStream(*file_->NewInStream(), out);
     out.Write(mainXRef);
 }
 
 void GALinearizedWriter::AssignObjectNumbers() {
     uint32_t last = 0;
     const auto number = [&](const std::vector<GAObjectID>& ids) {
-        for (const GAObjectID& id : ids) _table.Find(id)->newID = {++last, 0};
+        for (const GAObjectID& id : ids) table_.Find(id)->newID = {++last, 0};
     };
-    for (const GALinearizedPages::Page& page : _pages.pages) number(page.own);
-    number(_pages.shared);
-    number(_pages.others);
-    _parameters = ++last;
-    number(_pages.document);
-    number(_pages.firstPage);
-    _hints = ++last;
-    for (auto& [id, record] : _table.GetRecords()) {
-        if (record.isSkipped) record.newID = _table.Find(record.mergedInto)->newID;
+    for (const GALinearizedPages::Page& page : pages_.pages) number(page.own);
+    number(pages_.shared);
+    number(pages_.others);
+    parameters_ = ++last;
+    number(pages_.document);
+    number(pages_.firstPage);
+    hints_ = ++last;
+    for (auto& [id, record] : table_.GetRecords()) {
+        if (record.isSkipped) record.newID = table_.Find(record.mergedInto)->newID;
     }
 }
 
 void GALinearizedWriter::WriteObjects() {
-    _places.resize(_hints + 1);
-    GACountingOutStream out(_file->GetOutStream(), 0);
-    WriteList(out, _pages.document);
-    WriteList(out, _pages.firstPage);
-    _firstPageEnd = out.GetPosition();
-    for (const GALinearizedPages::Page& page : _pages.pages) WriteList(out, page.own);
-    WriteList(out, _pages.shared);
-    WriteList(out, _pages.others);
+    places_.resize(hints_ + 1);
+    GACountingOutStream out(file_->GetOutStream(), 0);
+    WriteList(out, pages_.document);
+    WriteList(out, pages_.firstPage);
+    firstPageEnd_ = out.GetPosition();
+    for (const GALinearizedPages::Page& page : pages_.pages) WriteList(out, page.own);
+    WriteList(out, pages_.shared);
+    WriteList(out, pages_.others);
     out.Write("\r");
-    _end = out.GetPosition();
+    end_ = out.GetPosition();
 }
 
 void GALinearizedWriter::WriteList(GACountingOutStream& out, const std::vector<GAObjectID>& ids) {
     for (const GAObjectID& id : ids) {
-        _objects.WriteObject(out, id);
-        const GASaveRecord& record = *_table.Find(id);
-        _places[record.newID.GetNumber()] = record.place;
+        objects_.WriteObject(out, id);
+        const GASaveRecord& record = *table_.Find(id);
+        places_[record.newID.GetNumber()] = record.place;
     }
 }
 
 void GALinearizedWriter::MoveObjects(int64_t distance) {
-    for (int64_t& place : _places) place += distance;
-    _firstPageEnd += distance;
-    _end += distance;
+    for (int64_t& place : places_) place += distance;
+    firstPageEnd_ += distance;
+    end_ += distance;
 }
 
 GBuffer GALinearizedWriter::MakeHints() {
     GBuffer tables, entries, text;
-    GALinearizedHints(_pages, _table, _places, _end).Write(tables, entries);
+    GALinearizedHints(pages_, table_, places_, end_).Write(tables, entries);
     GMemoryOutStream memory(text);
     GACountingOutStream out(memory, 0);
-    _objects.WriteNewStream(out, _hints, entries, tables);
+    objects_.WriteNewStream(out, hints_, entries, tables);
     return text;
 }
 
 // Its length doesn't depend on the offsets.
 GBuffer GALinearizedWriter::MakeFirstXRef(int64_t mainXRef) const {
-    GBuffer text = GBuffer("xref\r") + GBuffer(_parameters) + " " + GBuffer(_hints - _parameters + 1) + "\r";
-    for (uint32_t number = _parameters; number <= _hints; ++number)
-        text += GAXRefWriter::FormatLine(_places[number], 0, true);
-    text += GBuffer("trailer\r<< /Size ") + GBuffer(_hints + 1) + " /Prev ";
+    GBuffer text = GBuffer("xref\r") + GBuffer(parameters_) + " " + GBuffer(hints_ - parameters_ + 1) + "\r";
+    for (uint32_t number = parameters_; number <= hints_; ++number)
+        text += GAXRefWriter::FormatLine(places_[number], 0, true);
+    text += GBuffer("trailer\r<< /Size ") + GBuffer(hints_ + 1) + " /Prev ";
     // As wide as in a line of the table.
     text += GAXRefWriter::FormatLine(mainXRef, 0, true).Substring(0, 10);
     GMemoryOutStream out(text);
-    GAXRefWriter::WriteEntries(out, _table, _trailer);
+    GAXRefWriter::WriteEntries(out, table_, trailer_);
     return text + "\r>>\rstartxref\r0\r%%EOF\r\n";
 }
 
 GBuffer GALinearizedWriter::MakeMainXRef(int64_t firstXRef) const {
-    GBuffer text = GBuffer("xref\r0 ") + GBuffer(_parameters) + "\r" + GAXRefWriter::FormatLine(0, 65535, false);
-    for (uint32_t number = 1; number < _parameters; ++number)
-        text += GAXRefWriter::FormatLine(_places[number], 0, true);
-    text += GBuffer("trailer\r<< /Size ") + GBuffer(_parameters);
+    GBuffer text = GBuffer("xref\r0 ") + GBuffer(parameters_) + "\r" + GAXRefWriter::FormatLine(0, 65535, false);
+    for (uint32_t number = 1; number < parameters_; ++number)
+        text += GAXRefWriter::FormatLine(places_[number], 0, true);
+    text += GBuffer("trailer\r<< /Size ") + GBuffer(parameters_);
     GMemoryOutStream out(text);
-    GAXRefWriter::WriteEntries(out, _table, _trailer);
+    GAXRefWriter::WriteEntries(out, table_, trailer_);
     return text + "\r>>\rstartxref\r" + GBuffer(firstXRef) + "\r%%EOF\r\n";
 }
 
 GBuffer GALinearizedWriter::MakeParameters(int64_t hints, int32_t hintsLength, int64_t mainXRef,
                                            int64_t fileLength) const {
     // The line end before the first entry.
-    const int64_t beforeEntries = mainXRef + (GBuffer("xref\r0 ") + GBuffer(_parameters)).GetLength();
-    GBuffer text = GBuffer(_parameters) + " 0 obj\r<< /Linearized 1 /L " + GBuffer(fileLength) + " /H [ " +
+    const int64_t beforeEntries = mainXRef + (GBuffer("xref\r0 ") + GBuffer(parameters_)).GetLength();
+    GBuffer text = GBuffer(parameters_) + " 0 obj\r<< /Linearized 1 /L " + GBuffer(fileLength) + " /H [ " +
                    GBuffer(hints) + " " + GBuffer(hintsLength) + " ] /O " +
-                   GBuffer(_table.Find(_pages.firstPage[0])->newID.GetNumber()) + " /E " + GBuffer(_firstPageEnd) +
-                   " /N " + FormatCount(_pages.pages.size()) + " /T " + GBuffer(beforeEntries) + " >>\rendobj";
+                   GBuffer(table_.Find(pages_.firstPage[0])->newID.GetNumber()) + " /E " + GBuffer(firstPageEnd_) +
+                   " /N " + FormatCount(pages_.pages.size()) + " /T " + GBuffer(beforeEntries) + " >>\rendobj";
     while (text.GetLength() < kParametersLength - 1) text.AppendByte(' ');
     return text + "\r";
 }

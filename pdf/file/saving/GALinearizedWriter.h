@@ -33,17 +33,17 @@ class GALinearizedWriter {
     GBuffer MakeHints();
     void MoveObjects(int64_t distance);
 
-    GASaveTable& _table;
-    GAObjectWriter& _objects;
-    const GATrailerEntries& _trailer;
-    const GALinearizedPages _pages;
-    const std::unique_ptr<GTemporaryFile> _file;
+    GASaveTable& table_;
+    GAObjectWriter& objects_;
+    const GATrailerEntries& trailer_;
+    const GALinearizedPages pages_;
+    const std::unique_ptr<GTemporaryFile> file_;
     // The number of the dictionary with the measures. Those of the objects behind the first page are lower, those of
     // the objects up to it higher, and that of the hints is the last.
-    uint32_t _parameters = 0;
-    uint32_t _hints = 0;
+    uint32_t parameters_ = 0;
+    uint32_t hints_ = 0;
     // By number.
-    std::vector<int64_t> _places;
-    int64_t _firstPageEnd = 0;
-    int64_t _end = 0;
+    std::vector<int64_t> places_;
+    int64_t firstPageEnd_ = 0;
+    int64_t end_ = 0;
 };

@@ -28,7 +28,7 @@ const GANativeOptiMergeStrategy& GANativeOptiMergeStrategy::GetDefault() {
 bool GANativeOptiMergeStrategy::CanMerge(const GAObject& object) const {
     if (object.GetType() != GAType::Dict) return true;
     const GADict dict = object.ToDict();
-    for (const auto& [key, name] : _exclusions) {
+    for (const auto& [key, name] : exclusions_) {
         const GAObject value = dict.Get(key);
         if (value.GetType() == GAType::Name && value.ToName().GetKey() == name) return false;
     }
@@ -40,12 +40,12 @@ namespace {
 class Merger {
   public:
     Merger(GANativeObjectFactory& factory, GASaveTable& table, GAObjectHashes& hashes)
-        : _factory(factory), _table(table), _hashes(hashes) {}
+        : factory_(factory), table_(table), hashes_(hashes) {}
 
     void CompleteHashes() {
         GHashMap<GAObjectID, std::vector<GAObjectID>> users;
         std::vector<GAObjectID> complete;
-        for (const auto& [id, content] : _hashes) {
+        for (const auto& [id, content] : hashes_) {
             for (const GAObjectID& reference : content.references) users[reference].push_back(id);
             if (content.references.empty()) complete.push_back(id);
         }
@@ -56,8 +56,8 @@ class Merger {
             const std::vector<GAObjectID>* const found = users.Find(id);
             if (!found) continue;
             for (const GAObjectID& user : *found) {
-                GAHashAccumulator& content = *_hashes.Find(user);
-                content.hash ^= _hashes.Find(id)->hash;
+                GAHashAccumulator& content = *hashes_.Find(user);
+                content.hash ^= hashes_.Find(id)->hash;
                 if (++counted[user] < content.references.size()) continue;
                 content.references.clear();
                 complete.push_back(user);
@@ -68,7 +68,7 @@ class Merger {
     // Those that must stay come first, so that others can be merged into them.
     void MergeRecords() {
         for (const bool isProtected : {true, false}) {
-            for (auto& [id, record] : _table.GetRecords()) {
+            for (auto& [id, record] : table_.GetRecords()) {
                 if (record.isProtected == isProtected) Merge(id, record);
             }
         }
@@ -76,15 +76,15 @@ class Merger {
 
   private:
     void Merge(const GAObjectID& id, GASaveRecord& record) {
-        const GAHashAccumulator* const content = _hashes.Find(id);
+        const GAHashAccumulator* const content = hashes_.Find(id);
         if (!content || !content->references.empty()) return;
-        const GAObject object = _factory.LoadObject(id);
+        const GAObject object = factory_.LoadObject(id);
         if (!GANativeOptiMergeStrategy::GetDefault().CanMerge(object)) return;
-        std::vector<GAObjectID>& candidates = _byHash[content->hash];
+        std::vector<GAObjectID>& candidates = byHash_[content->hash];
         for (size_t i = record.isProtected ? 0 : candidates.size(); i-- > 0;) {
             GADeepEquivalenceStrategy strategy;
             strategy.SetCompareStorage(true);
-            if (!object.GetImp()->IsEquivalent(_factory.LoadObject(candidates[i]), strategy)) continue;
+            if (!object.GetImp()->IsEquivalent(factory_.LoadObject(candidates[i]), strategy)) continue;
             record.mergedInto = candidates[i];
             record.isSkipped = true;
             return;
@@ -92,10 +92,10 @@ class Merger {
         candidates.push_back(id);
     }
 
-    GANativeObjectFactory& _factory;
-    GASaveTable& _table;
-    GAObjectHashes& _hashes;
-    GHashMap<uint32_t, std::vector<GAObjectID>> _byHash;
+    GANativeObjectFactory& factory_;
+    GASaveTable& table_;
+    GAObjectHashes& hashes_;
+    GHashMap<uint32_t, std::vector<GAObjectID>> byHash_;
 };
 
 }  // namespace

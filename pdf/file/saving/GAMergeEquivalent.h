@@ -13,11 +13,11 @@ class GANativeOptiMergeStrategy {
     static const GANativeOptiMergeStrategy& GetDefault();
 
     // Dictionaries with that name under the key stay.
-    void AddExclusion(GNameKey key, GNameKey name) { _exclusions.emplace_back(key, name); }
+    void AddExclusion(GNameKey key, GNameKey name) { exclusions_.emplace_back(key, name); }
     bool CanMerge(const GAObject& object) const;
 
   private:
-    std::vector<std::pair<GNameKey, GNameKey>> _exclusions;
+    std::vector<std::pair<GNameKey, GNameKey>> exclusions_;
 };
 
 // Lets one of several equal objects stand for all in the output. The document isn't touched.

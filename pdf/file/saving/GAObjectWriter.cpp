@@ -7,22 +7,22 @@
 #include "platform/files/GCopyStream.h"
 
 GAObject GAObjectWriter::LoadObject(const GAObjectID& id) {
-    const GAObject object = _factory.LoadObject(id);
+    const GAObject object = factory_.LoadObject(id);
     if (object.IsNull()) throw GAExLowLevelNative(1000110);
     return object;
 }
 
 void GAObjectWriter::WriteObject(GACountingOutStream& out, const GAObjectID& id) {
     // An object begins with a line end.
-    _table.Find(id)->place = out.GetPosition() + 1;
-    LoadObject(id).GetImp()->AsNative()->WriteObject(out, &_table, _encryption.GetHandlerFor(id));
+    table_.Find(id)->place = out.GetPosition() + 1;
+    LoadObject(id).GetImp()->AsNative()->WriteObject(out, &table_, encryption_.GetHandlerFor(id));
 }
 
 void GAObjectWriter::WriteNewStream(GACountingOutStream& out, uint32_t number, const GBuffer& entries,
                                     const GBuffer& plain) {
     GMemoryInStream source(plain);
     std::unique_ptr<GInStream> encoder = std::make_unique<GFlateEncode>(source, 6);
-    if (const GAStandardSecurityHandler* const handler = _encryption.GetHandlerFor({}))
+    if (const GAStandardSecurityHandler* const handler = encryption_.GetHandlerFor({}))
         encoder = handler->NewEncryptStream(std::move(encoder), static_cast<int32_t>(number), 0);
     GBuffer data;
     GReadWholeStream(*encoder, data);

@@ -8,24 +8,24 @@
 // Counts the bytes that go through it.
 class GACountingOutStream : public GOutStream {
   public:
-    GACountingOutStream(GOutStream& target, int64_t position) : _target(target), _position(position) {}
+    GACountingOutStream(GOutStream& target, int64_t position) : target_(target), position_(position) {}
     int32_t Write(const GBuffer& bytes) override {
-        const int32_t written = _target.Write(bytes);
-        _position += written;
+        const int32_t written = target_.Write(bytes);
+        position_ += written;
         return written;
     }
-    int64_t GetPosition() const { return _position; }
+    int64_t GetPosition() const { return position_; }
 
   private:
-    GOutStream& _target;
-    int64_t _position;
+    GOutStream& target_;
+    int64_t position_;
 };
 
 // Writes single objects with their new numbers, encrypted where that is due.
 class GAObjectWriter {
   public:
     GAObjectWriter(GANativeObjectFactory& factory, GASaveTable& table, const GASaveEncryption& encryption)
-        : _factory(factory), _table(table), _encryption(encryption) {}
+        : factory_(factory), table_(table), encryption_(encryption) {}
 
     // Throws 1000110 for an object that can't be read any more: without it the output wouldn't be the document.
     GAObject LoadObject(const GAObjectID& id);
@@ -35,7 +35,7 @@ class GAObjectWriter {
     void WriteNewStream(GACountingOutStream& out, uint32_t number, const GBuffer& entries, const GBuffer& plain);
 
   private:
-    GANativeObjectFactory& _factory;
-    GASaveTable& _table;
-    const GASaveEncryption& _encryption;
+    GANativeObjectFactory& factory_;
+    GASaveTable& table_;
+    const GASaveEncryption& encryption_;
 };

@@ -52,47 +52,47 @@ GAObjectID FindClearMetadata(const GADict& catalog, const GAStandardSecurityHand
 }  // namespace
 
 GASaveEncryption::GASaveEncryption(GANativeObjectFactory& factory, const GASaveSecurity& security)
-    : _doc(factory.GetTrailer().GetDoc()) {
+    : doc_(factory.GetTrailer().GetDoc()) {
     const GAStandardSecurityHandler* const old = factory.GetSecurityHandler();
     if (security.withoutEncryption) {
         UseNone();
     } else if (security.ChangesNothing()) {
         UseOwn(factory);
     } else {
-        UseNew(old ? ChangeHandler(*old, security) : MakeHandler(_doc, security));
+        UseNew(old ? ChangeHandler(*old, security) : MakeHandler(doc_, security));
     }
-    if (_handler) _clearMetadata = FindClearMetadata(factory.GetCatalog(), *_handler);
+    if (handler_) clearMetadata_ = FindClearMetadata(factory.GetCatalog(), *handler_);
 }
 
 void GASaveEncryption::UseOwn(GANativeObjectFactory& factory) {
-    _handler = factory.GetSecurityHandler();
-    _encryptDict = factory.GetTrailer().Get(GNameKey("Encrypt"));
+    handler_ = factory.GetSecurityHandler();
+    encryptDict_ = factory.GetTrailer().Get(GNameKey("Encrypt"));
 }
 
 void GASaveEncryption::UseNone() {
-    _encryptDict = GANull();
-    _newPassword = GBuffer();
+    encryptDict_ = GANull();
+    newPassword_ = GBuffer();
 }
 
 void GASaveEncryption::UseNew(std::unique_ptr<GAStandardSecurityHandler> handler) {
     if (!handler) return UseNone();
-    _new = std::move(handler);
-    _handler = _new.get();
-    _encryptDict = MakeEncryptDict();
-    _newPassword = _new->GetOwnerPassword()->IsEmpty() ? *_new->GetUserPassword() : *_new->GetOwnerPassword();
+    new_ = std::move(handler);
+    handler_ = new_.get();
+    encryptDict_ = MakeEncryptDict();
+    newPassword_ = new_->GetOwnerPassword()->IsEmpty() ? *new_->GetUserPassword() : *new_->GetOwnerPassword();
 }
 
 GADict GASaveEncryption::MakeEncryptDict() const {
-    const GAEncryptValues& values = _handler->GetValues();
-    const GADict dict(_doc, GAStorage::Direct);
+    const GAEncryptValues& values = handler_->GetValues();
+    const GADict dict(doc_, GAStorage::Direct);
     const auto putName = [&](const GADict& target, const char* key, const char* name) {
-        if (name) target.Put(GNameKey(key), GAName(_doc, GBuffer(name), GAStorage::Direct));
+        if (name) target.Put(GNameKey(key), GAName(doc_, GBuffer(name), GAStorage::Direct));
     };
     const auto putNumber = [&](const char* key, int32_t value) {
-        dict.Put(GNameKey(key), GANumber(_doc, value, GAStorage::Direct));
+        dict.Put(GNameKey(key), GANumber(doc_, value, GAStorage::Direct));
     };
     const auto putHash = [&](const char* key, const GBuffer& hash) {
-        const GAString text(_doc, hash, GAStorage::Direct);
+        const GAString text(doc_, hash, GAStorage::Direct);
         text.SetHex(true);
         dict.Put(GNameKey(key), text);
     };
@@ -105,22 +105,22 @@ GADict GASaveEncryption::MakeEncryptDict() const {
     putHash("O", values.ownerHash);
     if (values.version != 4) return dict;
 
-    dict.Put(GNameKey("EncryptMetadata"), GABool(_doc, values.encryptMetadata, GAStorage::Direct));
+    dict.Put(GNameKey("EncryptMetadata"), GABool(doc_, values.encryptMetadata, GAStorage::Direct));
     putName(dict, "StmF", GetFilterName(values.streamMethod));
     putName(dict, "StrF", GetFilterName(values.stringMethod));
-    const GADict standard(_doc, GAStorage::Direct);
+    const GADict standard(doc_, GAStorage::Direct);
     putName(standard, "CFM",
             values.streamMethod == GACryptMethod::RC4   ? "V2"
             : values.streamMethod == GACryptMethod::AES ? "AESV2"
                                                         : nullptr);
-    const GADict filters(_doc, GAStorage::Direct);
+    const GADict filters(doc_, GAStorage::Direct);
     filters.Put(GNameKey("StdCF"), standard);
     dict.Put(GNameKey("CF"), filters);
     return dict;
 }
 
 const GAStandardSecurityHandler* GASaveEncryption::GetHandlerFor(const GAObjectID& id) const {
-    const bool isEncryptDict = _encryptDict.IsIndirect() && _encryptDict.GetImp()->AsNative()->GetID() == id;
-    const bool isClearMetadata = !_clearMetadata.IsDirect() && _clearMetadata == id;
-    return isEncryptDict || isClearMetadata ? nullptr : _handler;
+    const bool isEncryptDict = encryptDict_.IsIndirect() && encryptDict_.GetImp()->AsNative()->GetID() == id;
+    const bool isClearMetadata = !clearMetadata_.IsDirect() && clearMetadata_ == id;
+    return isEncryptDict || isClearMetadata ? nullptr : handler_;
 }

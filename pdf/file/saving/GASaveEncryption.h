@@ -20,11 +20,11 @@ class GASaveEncryption {
     GASaveEncryption(GANativeObjectFactory& factory, const GASaveSecurity& security);
 
     // The entry for the trailer; the null object for a file without encryption.
-    const GAObject& GetEncryptDict() const { return _encryptDict; }
+    const GAObject& GetEncryptDict() const { return encryptDict_; }
     // What to write an object with, by its present identifier; null for one that isn't encrypted on its own.
     const GAStandardSecurityHandler* GetHandlerFor(const GAObjectID& id) const;
     // Opens the file with all rights. Empty when the document's present password still does.
-    const std::optional<GBuffer>& GetNewPassword() const { return _newPassword; }
+    const std::optional<GBuffer>& GetNewPassword() const { return newPassword_; }
 
   private:
     void UseOwn(GANativeObjectFactory& factory);
@@ -32,10 +32,10 @@ class GASaveEncryption {
     void UseNew(std::unique_ptr<GAStandardSecurityHandler> handler);
     GADict MakeEncryptDict() const;
 
-    const GADoc _doc;
-    std::unique_ptr<GAStandardSecurityHandler> _new;
-    const GAStandardSecurityHandler* _handler = nullptr;
-    GAObject _encryptDict;
-    std::optional<GBuffer> _newPassword;
-    GAObjectID _clearMetadata;
+    const GADoc doc_;
+    std::unique_ptr<GAStandardSecurityHandler> new_;
+    const GAStandardSecurityHandler* handler_ = nullptr;
+    GAObject encryptDict_;
+    std::optional<GBuffer> newPassword_;
+    GAObjectID clearMetadata_;
 };

@@ -24,67 +24,67 @@ class GAVGatherSaveInfo : public GAVisitor {
   public:
     GAVGatherSaveInfo(const GANativeObjectFactory& factory, GAObjectCompression compression, GASaveTable& table,
                       GAObjectHashes* hashes)
-        : _factory(factory), _compression(compression), _table(table), _hashes(hashes) {}
+        : factory_(factory), compression_(compression), table_(table), hashes_(hashes) {}
 
     void Enter(GNameKey key, const GAObject& value) {
         static const GNameKey kRoot("Root");
-        if (_strategy.IsVisited(value)) return;
-        _isUnderRoot = key == kRoot;
-        _keys = {key};
-        value.Accept(*this, _strategy);
+        if (strategy_.IsVisited(value)) return;
+        isUnderRoot_ = key == kRoot;
+        keys_ = {key};
+        value.Accept(*this, strategy_);
     }
     void KeepAlone(const GAObjectID& id) {
-        if (GASaveRecord* const record = _table.Find(id)) record->isCompressed = false;
+        if (GASaveRecord* const record = table_.Find(id)) record->isCompressed = false;
     }
     void KeepLengthsAlone() {
-        for (const GAObjectID& id : _lengths) KeepAlone(id);
+        for (const GAObjectID& id : lengths_) KeepAlone(id);
     }
 
     void VisitObject(const GAObject& object) override {
         static const GNameKey kFields("Fields"), kAnnots("Annots");
         if (!object.IsIndirect()) return;
         GAObjectNativeImp& imp = *object.GetImp()->AsNative();
-        GASaveRecord& record = _table.Add(imp.GetID());
-        record.isProtected = _keys.back() == kFields || _keys.back() == kAnnots;
+        GASaveRecord& record = table_.Add(imp.GetID());
+        record.isProtected = keys_.back() == kFields || keys_.back() == kAnnots;
         record.isCompressed = ShouldCompress(object, imp.GetID());
-        if (_hashes) imp.HashUpdate((*_hashes)[imp.GetID()]);
+        if (hashes_) imp.HashUpdate((*hashes_)[imp.GetID()]);
     }
     void VisitStream(const GAStream& stream) override {
         static const GNameKey kLength("Length");
         VisitObject(stream);
         const GAObjectID length =
             static_cast<GADictNativeImp*>(stream.GetDict().GetImp()->AsDict())->GetReferenceID(kLength);
-        if (!length.IsDirect()) _lengths.push_back(length);
+        if (!length.IsDirect()) lengths_.push_back(length);
     }
     void VisitArray(const GAArray& array) override {
         VisitObject(array);
-        _keys.emplace_back();
+        keys_.emplace_back();
     }
-    void VisitArrayEnd(const GAArray&) override { _keys.pop_back(); }
+    void VisitArrayEnd(const GAArray&) override { keys_.pop_back(); }
     void VisitDict(const GADict& dict) override {
         VisitObject(dict);
-        _keys.emplace_back();
+        keys_.emplace_back();
     }
-    void VisitKey(GNameKey key) override { _keys.back() = key; }
-    void VisitDictEnd(const GADict&) override { _keys.pop_back(); }
+    void VisitKey(GNameKey key) override { keys_.back() = key; }
+    void VisitDictEnd(const GADict&) override { keys_.pop_back(); }
 
   private:
     bool ShouldCompress(const GAObject& object, const GAObjectID& id) const {
-        const bool isWanted = _compression == GAObjectCompression::All    ? _isUnderRoot
-                              : _compression == GAObjectCompression::Keep ? _factory.IsCompressed(id)
+        const bool isWanted = compression_ == GAObjectCompression::All    ? isUnderRoot_
+                              : compression_ == GAObjectCompression::Keep ? factory_.IsCompressed(id)
                                                                           : false;
         return isWanted && id.generation == 0 && object.GetType() != GAType::Stream && !IsSpecial(object);
     }
 
-    const GANativeObjectFactory& _factory;
-    const GAObjectCompression _compression;
-    GASaveTable& _table;
-    GAObjectHashes* const _hashes;
-    GADeepProcessingStrategy _strategy;
-    bool _isUnderRoot = false;
+    const GANativeObjectFactory& factory_;
+    const GAObjectCompression compression_;
+    GASaveTable& table_;
+    GAObjectHashes* const hashes_;
+    GADeepProcessingStrategy strategy_;
+    bool isUnderRoot_ = false;
     // Under which each value stands, from the outermost container on.
-    std::vector<GNameKey> _keys;
-    std::vector<GAObjectID> _lengths;
+    std::vector<GNameKey> keys_;
+    std::vector<GAObjectID> lengths_;
 };
 
 class GAVGatherObjects : public GAVisitor {

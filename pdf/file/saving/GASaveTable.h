@@ -35,16 +35,16 @@ class GASaveTable {
     using Records = GHashMap<GAObjectID, GASaveRecord>;
 
     // existing is the cross-reference of the file that is appended to, null for a new file.
-    explicit GASaveTable(const GAXRef* existing = nullptr) : _existing(existing) {}
+    explicit GASaveTable(const GAXRef* existing = nullptr) : existing_(existing) {}
 
-    bool IsIncremental() const { return _existing != nullptr; }
-    Records& GetRecords() { return _records; }
-    GASaveRecord* Find(const GAObjectID& id) { return _records.Find(id); }
-    const GASaveRecord* Find(const GAObjectID& id) const { return _records.Find(id); }
-    GASaveRecord& Add(const GAObjectID& id) { return _records[id]; }
+    bool IsIncremental() const { return existing_ != nullptr; }
+    Records& GetRecords() { return records_; }
+    GASaveRecord* Find(const GAObjectID& id) { return records_.Find(id); }
+    const GASaveRecord* Find(const GAObjectID& id) const { return records_.Find(id); }
+    GASaveRecord& Add(const GAObjectID& id) { return records_[id]; }
 
     // References that lead nowhere must not lead to another object.
-    void ReserveNumber(uint32_t number) { _reserved[number] = true; }
+    void ReserveNumber(uint32_t number) { reserved_[number] = true; }
     // Names all objects; to be called when it is known which are written.
     void AssignObjectNumbers();
     GAObjectID NextFreeObjectNumber();
@@ -56,8 +56,8 @@ class GASaveTable {
     }
 
   private:
-    Records _records;
-    const GAXRef* const _existing;
-    GHashMap<uint32_t, bool> _reserved;
-    uint32_t _lastNumber = 0;
+    Records records_;
+    const GAXRef* const existing_;
+    GHashMap<uint32_t, bool> reserved_;
+    uint32_t lastNumber_ = 0;
 };

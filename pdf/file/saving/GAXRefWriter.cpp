@@ -31,61 +31,61 @@ void AppendBigEndian(GBuffer& out, uint64_t value, int32_t bytes) {
 }  // namespace
 
 void GAXRefWriter::BuildXRefEntries() {
-    for (const auto& [id, record] : _table.GetRecords()) {
+    for (const auto& [id, record] : table_.GetRecords()) {
         if (record.isSkipped) continue;
         if (record.objectStream == 0) {
             AddInUse(record.newID, record.place);
         } else {
-            _entries.push_back(
+            entries_.push_back(
                 {record.newID.GetNumber(), kCompressed, record.objectStream, static_cast<uint32_t>(record.place)});
         }
     }
     AddFreeEntries();
-    std::ranges::sort(_entries, {}, &Entry::number);
+    std::ranges::sort(entries_, {}, &Entry::number);
 }
 
 // Free numbers form a list that begins and ends at number 0.
 void GAXRefWriter::AddFreeEntries() {
     GArray<GAObjectID> free;
-    if (_existing) _existing->GetFreeObjects(free);
+    if (existing_) existing_->GetFreeObjects(free);
     std::sort(free.begin(), free.end());
     GHashMap<uint32_t, bool> used;
     if (!free.IsEmpty()) {
-        for (const Entry& entry : _entries) used[entry.number] = true;
+        for (const Entry& entry : entries_) used[entry.number] = true;
     }
     Entry last{0, kFree, 0, 65535};
     for (const GAObjectID& id : free) {
         const uint32_t number = id.GetNumber();
-        if (number == last.number || number > _existing->GetOriginalMaxObjectNumber() || used.Contains(number))
+        if (number == last.number || number > existing_->GetOriginalMaxObjectNumber() || used.Contains(number))
             continue;
         last.second = number;
-        _entries.push_back(last);
+        entries_.push_back(last);
         last = {number, kFree, 0, id.generation};
     }
-    _entries.push_back(last);
+    entries_.push_back(last);
 }
 
 std::vector<GAXRefWriter::Run> GAXRefWriter::GetRuns() const {
     std::vector<Run> runs;
-    for (size_t i = 0; i < _entries.size(); ++i) {
-        if (i == 0 || _entries[i].number != _entries[i - 1].number + 1) runs.push_back({i, i});
+    for (size_t i = 0; i < entries_.size(); ++i) {
+        if (i == 0 || entries_[i].number != entries_[i - 1].number + 1) runs.push_back({i, i});
         runs.back().end = i + 1;
     }
     return runs;
 }
 
 uint32_t GAXRefWriter::GetSize() const {
-    return std::max(_entries.back().number, _existing ? _existing->GetOriginalMaxObjectNumber() : 0) + 1;
+    return std::max(entries_.back().number, existing_ ? existing_->GetOriginalMaxObjectNumber() : 0) + 1;
 }
 
 void GAXRefWriter::WriteXRefTable(GOutStream& out, int64_t offset, const GATrailerEntries& trailer) {
     BuildXRefEntries();
     out.Write("xref\r");
     for (const Run& run : GetRuns()) {
-        out.Write(GBuffer(_entries[run.begin].number) + " " + GBuffer(static_cast<int64_t>(run.end - run.begin)) +
+        out.Write(GBuffer(entries_[run.begin].number) + " " + GBuffer(static_cast<int64_t>(run.end - run.begin)) +
                   "\r");
         for (size_t i = run.begin; i < run.end; ++i) {
-            const Entry& entry = _entries[i];
+            const Entry& entry = entries_[i];
             out.Write(FormatLine(entry.second, entry.third, entry.type == kInUse));
         }
     }
@@ -99,8 +99,8 @@ GBuffer GAXRefWriter::FormatLine(int64_t second, uint32_t third, bool isInUse) {
 }
 
 void GAXRefWriter::WriteXRefStream(GOutStream& out, int64_t offset, const GATrailerEntries& trailer) {
-    GAObjectID id = _table.NextFreeObjectNumber();
-    while (id.generation != 0) id = _table.NextFreeObjectNumber();
+    GAObjectID id = table_.NextFreeObjectNumber();
+    while (id.generation != 0) id = table_.NextFreeObjectNumber();
     AddInUse(id, offset);
     BuildXRefEntries();
 
@@ -113,7 +113,7 @@ void GAXRefWriter::WriteXRefStream(GOutStream& out, int64_t offset, const GATrai
 
     out.Write(GBuffer(id.GetNumber()) + " 0 obj\r<< /Type /XRef /W " + widths + " /Index [");
     for (const Run& run : GetRuns())
-        out.Write(GBuffer(" ") + GBuffer(_entries[run.begin].number) + " " +
+        out.Write(GBuffer(" ") + GBuffer(entries_[run.begin].number) + " " +
                   GBuffer(static_cast<int64_t>(run.end - run.begin)));
     out.Write(" ]");
     WriteTrailerEntries(out, trailer);
@@ -126,7 +126,7 @@ void GAXRefWriter::WriteXRefStream(GOutStream& out, int64_t offset, const GATrai
 GBuffer GAXRefWriter::PackEntries(GBuffer& widths) const {
     int64_t second = 0;
     uint32_t third = 0;
-    for (const Entry& entry : _entries) {
+    for (const Entry& entry : entries_) {
         second = std::max(second, entry.second);
         third = std::max(third, entry.third);
     }
@@ -134,7 +134,7 @@ GBuffer GAXRefWriter::PackEntries(GBuffer& widths) const {
     const int32_t thirdWidth = CountBytes(third);
     widths = GBuffer("[ 1 ") + GBuffer(secondWidth) + " " + GBuffer(thirdWidth) + " ]";
     GBuffer packed;
-    for (const Entry& entry : _entries) {
+    for (const Entry& entry : entries_) {
         packed.AppendByte(entry.type);
         AppendBigEndian(packed, static_cast<uint64_t>(entry.second), secondWidth);
         AppendBigEndian(packed, entry.third, thirdWidth);
@@ -144,8 +144,8 @@ GBuffer GAXRefWriter::PackEntries(GBuffer& widths) const {
 
 void GAXRefWriter::WriteTrailerEntries(GOutStream& out, const GATrailerEntries& trailer) {
     out.Write(GBuffer(" /Size ") + GBuffer(GetSize()));
-    if (_existing) out.Write(GBuffer(" /Prev ") + GBuffer(_previous));
-    WriteEntries(out, _table, trailer);
+    if (existing_) out.Write(GBuffer(" /Prev ") + GBuffer(previous_));
+    WriteEntries(out, table_, trailer);
 }
 
 void GAXRefWriter::WriteEntries(GOutStream& out, GASaveTable& table, const GATrailerEntries& trailer) {

@@ -15,7 +15,7 @@ class GAXRefWriter {
   public:
     // existing is the file that is appended to, whose newest section begins at previous; null for a new file.
     GAXRefWriter(GASaveTable& table, const GAXRef* existing, int64_t previous)
-        : _table(table), _existing(existing), _previous(previous) {}
+        : table_(table), existing_(existing), previous_(previous) {}
 
     void AddObjectStream(uint32_t number, int64_t offset) { AddInUse({number, 0}, offset); }
     // offset is where the section begins.
@@ -43,7 +43,7 @@ class GAXRefWriter {
     };
 
     void AddInUse(const GAObjectID& id, int64_t offset) {
-        _entries.push_back({id.GetNumber(), kInUse, offset, id.generation});
+        entries_.push_back({id.GetNumber(), kInUse, offset, id.generation});
     }
     void BuildXRefEntries();
     void AddFreeEntries();
@@ -52,8 +52,8 @@ class GAXRefWriter {
     void WriteTrailerEntries(GOutStream& out, const GATrailerEntries& trailer);
     GBuffer PackEntries(GBuffer& widths) const;
 
-    GASaveTable& _table;
-    const GAXRef* const _existing;
-    const int64_t _previous;
-    std::vector<Entry> _entries;
+    GASaveTable& table_;
+    const GAXRef* const existing_;
+    const int64_t previous_;
+    std::vector<Entry> entries_;
 };

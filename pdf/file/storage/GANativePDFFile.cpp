@@ -6,34 +6,34 @@
 #include "platform/files/GFileInStream.h"
 
 GANativePDFFile::GANativePDFFile(const GPathName& path)
-    : _path(path), _file(std::make_shared<GFileBase<PUNIXFileImp>>(path)) {
+    : path_(path), file_(std::make_shared<GFileBase<PUNIXFileImp>>(path)) {
     GExceptionContextScope context(path);
-    _file->Open(kOpenRead | kOpenWrite);
+    file_->Open(kOpenRead | kOpenWrite);
 }
 
 std::unique_ptr<GInStream> GANativePDFFile::NewPartialInStream(int64_t offset) {
-    return std::make_unique<GPartialInStream>(std::make_unique<GFileInStream>(_file), offset, -1);
+    return std::make_unique<GPartialInStream>(std::make_unique<GFileInStream>(file_), offset, -1);
 }
 
 int64_t GANativePDFFile::GetSize() {
-    GExceptionContextScope context(_path);
-    return _file->GetSize();
+    GExceptionContextScope context(path_);
+    return file_->GetSize();
 }
 
 int64_t GANativePDFFile::Tell() {
-    return _file->GetPosition();
+    return file_->GetPosition();
 }
 
 void GANativePDFFile::Seek(int64_t position) {
-    _file->SetCachedPosition(position);
+    file_->SetCachedPosition(position);
 }
 
 int32_t GANativePDFFile::Read(GBuffer& out, int32_t count) {
-    const int32_t read = _file->Read(out, count);
+    const int32_t read = file_->Read(out, count);
     return read > 0 ? read : -1;
 }
 
 int32_t GANativePDFFile::Write(const GBuffer& data) {
-    const int32_t written = _file->Write(data);
+    const int32_t written = file_->Write(data);
     return written > 0 ? written : -1;
 }

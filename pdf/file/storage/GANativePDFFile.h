@@ -15,11 +15,11 @@ class GANativePDFFile : public GAPDFFile {
     void Seek(int64_t position) override;
     int32_t Read(GBuffer& out, int32_t count) override;
     int32_t Write(const GBuffer& data) override;
-    const GPathName& GetPathName() const override { return _path; }
+    const GPathName& GetPathName() const override { return path_; }
 
-    const GSharedFile& GetSharedFile() const { return _file; }
+    const GSharedFile& GetSharedFile() const { return file_; }
 
   private:
-    GPathName _path;
-    GSharedFile _file;
+    GPathName path_;
+    GSharedFile file_;
 };

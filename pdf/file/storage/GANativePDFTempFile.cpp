@@ -20,12 +20,12 @@ constexpr int32_t kLongestRun = 65536;
 
 class GANativePDFTempFile::Busy {
   public:
-    explicit Busy(GANativePDFTempFile& store) : _store(store), _before(std::exchange(store._isBusy, true)) {}
-    ~Busy() { _store._isBusy = _before; }
+    explicit Busy(GANativePDFTempFile& store) : store_(store), before_(std::exchange(store.isBusy_, true)) {}
+    ~Busy() { store_.isBusy_ = before_; }
 
   private:
-    GANativePDFTempFile& _store;
-    bool _before;
+    GANativePDFTempFile& store_;
+    bool before_;
 };
 
 GANativePDFTempFile::GANativePDFTempFile() {
@@ -35,8 +35,8 @@ GANativePDFTempFile::GANativePDFTempFile() {
 GANativePDFTempFile::~GANativePDFTempFile() = default;
 
 void GANativePDFTempFile::OnMessage(int32_t, const GEmptyMessage&) {
-    _isMemoryLow = true;
-    if (_isBusy || _blocksInMemory == 0) return;
+    isMemoryLow_ = true;
+    if (isBusy_ || blocksInMemory_ == 0) return;
     Flush();
     GAllocator::GetGlobal().SetMemoryReleased(true);
 }
@@ -44,25 +44,25 @@ void GANativePDFTempFile::OnMessage(int32_t, const GEmptyMessage&) {
 uint32_t GANativePDFTempFile::TakeBlock() {
     const Busy busy(*this);
     FlushIfFull();
-    if (_free.empty()) {
-        _blocks.emplace_back();
+    if (free_.empty()) {
+        blocks_.emplace_back();
         // Room for all, so that giving blocks back can't fail.
-        _free.reserve(_blocks.capacity());
-        _free.push_back(static_cast<uint32_t>(_blocks.size() - 1));
+        free_.reserve(blocks_.capacity());
+        free_.push_back(static_cast<uint32_t>(blocks_.size() - 1));
     }
-    const uint32_t block = _free.front();
-    _blocks[block] = std::make_unique<Block>();
-    ++_blocksInMemory;
-    std::ranges::pop_heap(_free, std::greater());
-    _free.pop_back();
+    const uint32_t block = free_.front();
+    blocks_[block] = std::make_unique<Block>();
+    ++blocksInMemory_;
+    std::ranges::pop_heap(free_, std::greater());
+    free_.pop_back();
     return block;
 }
 
 void GANativePDFTempFile::ReleaseBlock(uint32_t block) {
     const Busy busy(*this);
-    if (std::exchange(_blocks[block], nullptr)) --_blocksInMemory;
-    _free.push_back(block);
-    std::ranges::push_heap(_free, std::greater());
+    if (std::exchange(blocks_[block], nullptr)) --blocksInMemory_;
+    free_.push_back(block);
+    std::ranges::push_heap(free_, std::greater());
 }
 
 void GANativePDFTempFile::WriteBlock(uint32_t block, int32_t offset, const uint8_t* bytes, int32_t count) {
@@ -78,42 +78,42 @@ void GANativePDFTempFile::ReadBlock(uint32_t block, int32_t offset, int32_t coun
 }
 
 GANativePDFTempFile::Block& GANativePDFTempFile::Load(uint32_t block) {
-    if (_blocks[block]) return *_blocks[block];
+    if (blocks_[block]) return *blocks_[block];
     FlushIfFull();
     GBuffer bytes;
-    _file->SetCachedPosition(int64_t{block} * kBlockSize);
-    if (_file->ReadBytes(bytes, kBlockSize) < kBlockSize) throw GSimpleException(kErrorFileRead);
+    file_->SetCachedPosition(int64_t{block} * kBlockSize);
+    if (file_->ReadBytes(bytes, kBlockSize) < kBlockSize) throw GSimpleException(kErrorFileRead);
     auto loaded = std::make_unique<Block>();
     std::copy_n(bytes.GetBytes(), kBlockSize, loaded->bytes.begin());
     loaded->isChanged = false;
-    _blocks[block] = std::move(loaded);
-    ++_blocksInMemory;
-    return *_blocks[block];
+    blocks_[block] = std::move(loaded);
+    ++blocksInMemory_;
+    return *blocks_[block];
 }
 
 void GANativePDFTempFile::FlushIfFull() {
-    if (_blocksInMemory >= kMostBlocksInMemory) Flush();
+    if (blocksInMemory_ >= kMostBlocksInMemory) Flush();
 }
 
 // Blocks that follow one another are written together, unless there is no memory to join them.
 void GANativePDFTempFile::Flush() {
     const Busy busy(*this);
-    if (!_file) OpenFile();
-    const int32_t longestRun = _isMemoryLow ? kBlockSize : kLongestRun;
+    if (!file_) OpenFile();
+    const int32_t longestRun = isMemoryLow_ ? kBlockSize : kLongestRun;
     GBuffer run;
-    for (size_t i = 0; i < _blocks.size(); ++i) {
-        if (!_blocks[i] || !_blocks[i]->isChanged) continue;
-        run.AppendBytes(_blocks[i]->bytes.data(), kBlockSize);
-        const bool goesOn = i + 1 < _blocks.size() && _blocks[i + 1] && _blocks[i + 1]->isChanged;
+    for (size_t i = 0; i < blocks_.size(); ++i) {
+        if (!blocks_[i] || !blocks_[i]->isChanged) continue;
+        run.AppendBytes(blocks_[i]->bytes.data(), kBlockSize);
+        const bool goesOn = i + 1 < blocks_.size() && blocks_[i + 1] && blocks_[i + 1]->isChanged;
         if (goesOn && run.GetLength() < longestRun) continue;
-        _file->SetCachedPosition(static_cast<int64_t>(i + 1) * kBlockSize - run.GetLength());
-        _file->WriteBytes(run);
+        file_->SetCachedPosition(static_cast<int64_t>(i + 1) * kBlockSize - run.GetLength());
+        file_->WriteBytes(run);
         run.SetLength(0);
     }
     // Only now: a block whose writing failed is still needed.
-    for (std::unique_ptr<Block>& block : _blocks) block.reset();
-    _blocksInMemory = 0;
-    _isMemoryLow = false;
+    for (std::unique_ptr<Block>& block : blocks_) block.reset();
+    blocksInMemory_ = 0;
+    isMemoryLow_ = false;
 }
 
 void GANativePDFTempFile::OpenFile() {
@@ -123,5 +123,5 @@ void GANativePDFTempFile::OpenFile() {
     auto file = std::make_unique<PUNIXFileImp>(path);
     file->OpenFile(kOpenRead | kOpenWrite);
     GFileSystem::Delete(path);
-    _file = std::move(file);
+    file_ = std::move(file);
 }

@@ -45,13 +45,13 @@ class GANativePDFTempFile : GReceiver<GEmptyMessage> {
     void FlushIfFull();
     void OpenFile();
 
-    std::unique_ptr<PUNIXFileImp> _file;
+    std::unique_ptr<PUNIXFileImp> file_;
     // By number; null for those that aren't in memory.
-    std::vector<std::unique_ptr<Block>> _blocks;
-    int32_t _blocksInMemory = 0;
+    std::vector<std::unique_ptr<Block>> blocks_;
+    int32_t blocksInMemory_ = 0;
     // A heap with the lowest number first.
-    std::vector<uint32_t> _free;
+    std::vector<uint32_t> free_;
     // Memory that runs low while a block is worked on can't be helped at once.
-    bool _isBusy = false;
-    bool _isMemoryLow = false;
+    bool isBusy_ = false;
+    bool isMemoryLow_ = false;
 };

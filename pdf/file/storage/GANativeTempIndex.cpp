@@ -24,71 +24,71 @@ void ForEachPiece(int64_t position, int64_t count, Visit visit) {
 }  // namespace
 
 GANativeTempText::~GANativeTempText() {
-    for (const uint32_t block : _blocks) _store->ReleaseBlock(block);
+    for (const uint32_t block : blocks_) store_->ReleaseBlock(block);
 }
 
 void GANativeTempText::Append(const GBuffer& bytes) {
     const uint8_t* from = bytes.GetBytes();
-    ForEachPiece(_length, bytes.GetLength(), [&](size_t index, int32_t offset, int32_t count) {
-        if (index == _blocks.size()) _blocks.push_back(_store->TakeBlock());
-        _store->WriteBlock(_blocks[index], offset, from, count);
+    ForEachPiece(length_, bytes.GetLength(), [&](size_t index, int32_t offset, int32_t count) {
+        if (index == blocks_.size()) blocks_.push_back(store_->TakeBlock());
+        store_->WriteBlock(blocks_[index], offset, from, count);
         from += count;
-        _length += count;
+        length_ += count;
     });
 }
 
 void GANativeTempText::Read(int64_t position, GBuffer& out, int32_t max) const {
     out.SetLength(0);
     ForEachPiece(
-        position, std::min<int64_t>(max, _length - position),
-        [&](size_t index, int32_t offset, int32_t count) { _store->ReadBlock(_blocks[index], offset, count, out); });
+        position, std::min<int64_t>(max, length_ - position),
+        [&](size_t index, int32_t offset, int32_t count) { store_->ReadBlock(blocks_[index], offset, count, out); });
 }
 
 int32_t GANativeTempText::Overwrite(int64_t position, const GBuffer& bytes) {
     const uint8_t* from = bytes.GetBytes();
-    ForEachPiece(position, std::min<int64_t>(bytes.GetLength(), _length - position),
+    ForEachPiece(position, std::min<int64_t>(bytes.GetLength(), length_ - position),
                  [&](size_t index, int32_t offset, int32_t count) {
-                     _store->WriteBlock(_blocks[index], offset, from, count);
+                     store_->WriteBlock(blocks_[index], offset, from, count);
                      from += count;
                  });
     return static_cast<int32_t>(from - bytes.GetBytes());
 }
 
 std::shared_ptr<GANativeTempText> GANativeTempIndex::Find(const GAObjectID& id) const {
-    const std::shared_ptr<GANativeTempText>* const text = _texts.Find(id);
+    const std::shared_ptr<GANativeTempText>* const text = texts_.Find(id);
     return text ? *text : nullptr;
 }
 
 std::shared_ptr<GANativeTempText> GANativeTempIndex::NewText() {
-    if (!_store) _store = std::make_shared<GANativePDFTempFile>();
-    return std::make_shared<GANativeTempText>(_store);
+    if (!store_) store_ = std::make_shared<GANativePDFTempFile>();
+    return std::make_shared<GANativeTempText>(store_);
 }
 
 int32_t GANativeTempInStream::Read(GBuffer& out, int32_t max) {
-    _text->Read(_position, out, max);
-    _position += out.GetLength();
+    text_->Read(position_, out, max);
+    position_ += out.GetLength();
     return out.IsEmpty() ? -1 : out.GetLength();
 }
 
 int64_t GANativeTempInStream::Skip(int64_t count) {
-    const int64_t skipped = std::clamp<int64_t>(count, 0, _text->GetLength() - _position);
-    _position += skipped;
+    const int64_t skipped = std::clamp<int64_t>(count, 0, text_->GetLength() - position_);
+    position_ += skipped;
     return skipped;
 }
 
 GANativeTempOutStream::~GANativeTempOutStream() {
-    if (_isComplete) _index->Put(_id, _text);
+    if (isComplete_) index_->Put(id_, text_);
 }
 
 int32_t GANativeTempOutStream::Write(const GBuffer& bytes) {
-    const bool wasComplete = std::exchange(_isComplete, false);
-    _text->Append(bytes);
-    _isComplete = wasComplete;
+    const bool wasComplete = std::exchange(isComplete_, false);
+    text_->Append(bytes);
+    isComplete_ = wasComplete;
     return bytes.GetLength();
 }
 
 int32_t GANativeTempPatchStream::Write(const GBuffer& bytes) {
-    const int32_t written = _text->Overwrite(_position, bytes);
-    _position += written;
+    const int32_t written = text_->Overwrite(position_, bytes);
+    position_ += written;
     return written;
 }

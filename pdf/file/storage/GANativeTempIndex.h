@@ -14,12 +14,12 @@
 // text of an object that has a new one.
 class GANativeTempText {
   public:
-    explicit GANativeTempText(std::shared_ptr<GANativePDFTempFile> store) : _store(std::move(store)) {}
+    explicit GANativeTempText(std::shared_ptr<GANativePDFTempFile> store) : store_(std::move(store)) {}
     GANativeTempText(const GANativeTempText&) = delete;
     GANativeTempText& operator=(const GANativeTempText&) = delete;
     ~GANativeTempText();
 
-    int64_t GetLength() const { return _length; }
+    int64_t GetLength() const { return length_; }
     void Append(const GBuffer& bytes);
     // Replaces out by the bytes from the position on, at most max.
     void Read(int64_t position, GBuffer& out, int32_t max) const;
@@ -27,9 +27,9 @@ class GANativeTempText {
     int32_t Overwrite(int64_t position, const GBuffer& bytes);
 
   private:
-    const std::shared_ptr<GANativePDFTempFile> _store;
-    std::vector<uint32_t> _blocks;
-    int64_t _length = 0;
+    const std::shared_ptr<GANativePDFTempFile> store_;
+    std::vector<uint32_t> blocks_;
+    int64_t length_ = 0;
 };
 
 // Which text the objects of a document have in its temporary store.
@@ -38,25 +38,25 @@ class GANativeTempIndex {
     // Null without one.
     std::shared_ptr<GANativeTempText> Find(const GAObjectID& id) const;
     std::shared_ptr<GANativeTempText> NewText();
-    void Put(const GAObjectID& id, std::shared_ptr<GANativeTempText> text) { _texts.Put(id, std::move(text)); }
-    void Remove(const GAObjectID& id) { _texts.Remove(id); }
+    void Put(const GAObjectID& id, std::shared_ptr<GANativeTempText> text) { texts_.Put(id, std::move(text)); }
+    void Remove(const GAObjectID& id) { texts_.Remove(id); }
 
   private:
-    std::shared_ptr<GANativePDFTempFile> _store;
-    GHashMap<GAObjectID, std::shared_ptr<GANativeTempText>> _texts;
+    std::shared_ptr<GANativePDFTempFile> store_;
+    GHashMap<GAObjectID, std::shared_ptr<GANativeTempText>> texts_;
 };
 
 class GANativeTempInStream : public GInStream {
   public:
-    explicit GANativeTempInStream(std::shared_ptr<const GANativeTempText> text) : _text(std::move(text)) {}
+    explicit GANativeTempInStream(std::shared_ptr<const GANativeTempText> text) : text_(std::move(text)) {}
     std::unique_ptr<GInStream> Clone() override { return std::make_unique<GANativeTempInStream>(*this); }
     int32_t Read(GBuffer& out, int32_t max) override;
     int64_t Skip(int64_t count) override;
-    void Reset() override { _position = 0; }
+    void Reset() override { position_ = 0; }
 
   private:
-    std::shared_ptr<const GANativeTempText> _text;
-    int64_t _position = 0;
+    std::shared_ptr<const GANativeTempText> text_;
+    int64_t position_ = 0;
 };
 
 // Writes a new text for an object. Until the stream is destroyed the object keeps the old one, and for good when a
@@ -64,25 +64,25 @@ class GANativeTempInStream : public GInStream {
 class GANativeTempOutStream : public GOutStream {
   public:
     GANativeTempOutStream(std::shared_ptr<GANativeTempIndex> index, const GAObjectID& id)
-        : _index(std::move(index)), _id(id), _text(_index->NewText()) {}
+        : index_(std::move(index)), id_(id), text_(index_->NewText()) {}
     ~GANativeTempOutStream() override;
     int32_t Write(const GBuffer& bytes) override;
 
   private:
-    const std::shared_ptr<GANativeTempIndex> _index;
-    const GAObjectID _id;
-    const std::shared_ptr<GANativeTempText> _text;
-    bool _isComplete = true;
+    const std::shared_ptr<GANativeTempIndex> index_;
+    const GAObjectID id_;
+    const std::shared_ptr<GANativeTempText> text_;
+    bool isComplete_ = true;
 };
 
 // Writes over a part of a text, which keeps its length.
 class GANativeTempPatchStream : public GOutStream {
   public:
     GANativeTempPatchStream(std::shared_ptr<GANativeTempText> text, int64_t position)
-        : _text(std::move(text)), _position(position) {}
+        : text_(std::move(text)), position_(position) {}
     int32_t Write(const GBuffer& bytes) override;
 
   private:
-    const std::shared_ptr<GANativeTempText> _text;
-    int64_t _position;
+    const std::shared_ptr<GANativeTempText> text_;
+    int64_t position_;
 };

@@ -21,123 +21,123 @@ int64_t FindInText(const GANativeTempText& text, const GBuffer& words) {
 }  // namespace
 
 GANativeXRefUpdate::GANativeXRefUpdate(std::unique_ptr<GAXRefOriginal> original)
-    : _original(std::move(original)),
-      _highest(_original->GetMaxObjectNumber()),
-      _texts(std::make_shared<GANativeTempIndex>()) {}
+    : original_(std::move(original)),
+      highest_(original_->GetMaxObjectNumber()),
+      texts_(std::make_shared<GANativeTempIndex>()) {}
 
 GANativeXRefUpdate::~GANativeXRefUpdate() = default;
 
 uint16_t GANativeXRefUpdate::GetGeneration(uint32_t number) const {
-    return _original->GetGeneration(number);
+    return original_->GetGeneration(number);
 }
 
 int64_t GANativeXRefUpdate::GetByteOffset(const GAObjectID& id) const {
-    return _new.Contains(id) ? 0 : _original->GetByteOffset(id);
+    return new_.Contains(id) ? 0 : original_->GetByteOffset(id);
 }
 
 GAObjectID GANativeXRefUpdate::GetFirstObject() const {
-    return _original->GetFirstObject();
+    return original_->GetFirstObject();
 }
 
 uint32_t GANativeXRefUpdate::GetMaxObjectNumber() const {
-    return _highest;
+    return highest_;
 }
 
 uint32_t GANativeXRefUpdate::GetOriginalMaxObjectNumber() const {
-    return _original->GetMaxObjectNumber();
+    return original_->GetMaxObjectNumber();
 }
 
 bool GANativeXRefUpdate::IsInUse(const GAObjectID& id) const {
-    return !_freed.Contains(id) && (IsRewritten(id) || _original->IsInUse(id));
+    return !freed_.Contains(id) && (IsRewritten(id) || original_->IsInUse(id));
 }
 
 bool GANativeXRefUpdate::IsListedInUse(const GAObjectID& id) const {
-    return _original->IsListedInUse(id);
+    return original_->IsListedInUse(id);
 }
 
 bool GANativeXRefUpdate::IsChanged(const GAObjectID& id) const {
-    return _changed.Contains(id);
+    return changed_.Contains(id);
 }
 
 bool GANativeXRefUpdate::IsCompressed(const GAObjectID& id) const {
-    return !IsRewritten(id) && _original->IsCompressed(id);
+    return !IsRewritten(id) && original_->IsCompressed(id);
 }
 
 bool GANativeXRefUpdate::IsInXRefStream(const GAObjectID& id) const {
-    return !IsRewritten(id) && _original->IsInXRefStream(id);
+    return !IsRewritten(id) && original_->IsInXRefStream(id);
 }
 
 GAObjectID GANativeXRefUpdate::GetObjectStreamOf(const GAObjectID& id) const {
-    return _original->GetObjectStreamOf(id);
+    return original_->GetObjectStreamOf(id);
 }
 
 std::unique_ptr<GInStream> GANativeXRefUpdate::OpenObjectStream(const GAObjectID& id, bool& fromFile) {
     fromFile = false;
-    if (_freed.Contains(id)) return nullptr;
-    if (!IsRewritten(id)) return _original->OpenObjectStream(id, fromFile);
-    std::shared_ptr<GANativeTempText> text = _texts->Find(id);
+    if (freed_.Contains(id)) return nullptr;
+    if (!IsRewritten(id)) return original_->OpenObjectStream(id, fromFile);
+    std::shared_ptr<GANativeTempText> text = texts_->Find(id);
     return text ? std::make_unique<GANativeTempInStream>(std::move(text)) : nullptr;
 }
 
 std::unique_ptr<GInStream> GANativeXRefUpdate::OpenTrailerStream() {
-    return _original->OpenTrailerStream();
+    return original_->OpenTrailerStream();
 }
 
 std::unique_ptr<GOutStream> GANativeXRefUpdate::OpenObjectOutStream(const GAObjectID& id) {
-    if (id.GetNumber() <= _original->GetMaxObjectNumber()) _changed.Put(id, true);
-    return std::make_unique<GANativeTempOutStream>(_texts, id);
+    if (id.GetNumber() <= original_->GetMaxObjectNumber()) changed_.Put(id, true);
+    return std::make_unique<GANativeTempOutStream>(texts_, id);
 }
 
 std::unique_ptr<GOutStream> GANativeXRefUpdate::OpenPatchStream(const GAObjectID& id, const GBuffer& key) {
-    std::shared_ptr<GANativeTempText> text = _freed.Contains(id) ? nullptr : _texts->Find(id);
+    std::shared_ptr<GANativeTempText> text = freed_.Contains(id) ? nullptr : texts_->Find(id);
     const int64_t found = text ? FindInText(*text, GBuffer("/") + key) : -1;
     return found < 0 ? nullptr : std::make_unique<GANativeTempPatchStream>(std::move(text), found + 1);
 }
 
 GAObjectID GANativeXRefUpdate::ReserveObjectNumber() {
-    GAObjectID id = _original->ReserveObjectNumber();
-    if (id.GetNumber() == 0 && !_freed.IsEmpty()) {
-        const auto freed = *_freed.begin();
-        _freed.Remove(freed.key);
+    GAObjectID id = original_->ReserveObjectNumber();
+    if (id.GetNumber() == 0 && !freed_.IsEmpty()) {
+        const auto freed = *freed_.begin();
+        freed_.Remove(freed.key);
         id = {freed.key.GetNumber(), static_cast<uint16_t>(freed.key.generation + (freed.value ? 1 : 0))};
     } else if (id.GetNumber() == 0) {
-        id = {++_highest, 0};
+        id = {++highest_, 0};
     }
     id.word = id.GetNumber() | GAObjectID::kChanged | GAObjectID::kNew;
-    _new.Put(id, true);
+    new_.Put(id, true);
     return id;
 }
 
 bool GANativeXRefUpdate::ReleaseObjectNumber(const GAObjectID& id) {
-    if (!_original->ReleaseObjectNumber(id)) _freed.Put(id, _original->IsInUse(id));
-    _changed.Remove(id);
-    _new.Remove(id);
-    _texts->Remove(id);
-    while (_highest > 0 && _freed.Remove({_highest, 0})) --_highest;
+    if (!original_->ReleaseObjectNumber(id)) freed_.Put(id, original_->IsInUse(id));
+    changed_.Remove(id);
+    new_.Remove(id);
+    texts_->Remove(id);
+    while (highest_ > 0 && freed_.Remove({highest_, 0})) --highest_;
     return true;
 }
 
 void GANativeXRefUpdate::GetFreeObjects(GArray<GAObjectID>& out) const {
-    _original->GetFreeObjects(out);
-    for (const auto& [id, wasInUse] : _freed) out.Append(id);
+    original_->GetFreeObjects(out);
+    for (const auto& [id, wasInUse] : freed_) out.Append(id);
 }
 
 void GANativeXRefUpdate::GetObjectStreams(GArray<GAObjectID>& out) const {
-    _original->GetObjectStreams(out);
+    original_->GetObjectStreams(out);
 }
 
 void GANativeXRefUpdate::GetXRefStreams(GArray<GAObjectID>& out) const {
-    _original->GetXRefStreams(out);
+    original_->GetXRefStreams(out);
 }
 
 bool GANativeXRefUpdate::HasXRefTable() const {
-    return _original->HasXRefTable();
+    return original_->HasXRefTable();
 }
 
 const GArray<int64_t>& GANativeXRefUpdate::GetRevisions() const {
-    return _original->GetRevisions();
+    return original_->GetRevisions();
 }
 
 const GADict& GANativeXRefUpdate::GetTrailer() const {
-    return _original->GetTrailer();
+    return original_->GetTrailer();
 }

@@ -41,17 +41,17 @@ class GANativeXRefUpdate : public GAXRef {
     bool HasXRefTable() const override;
     const GArray<int64_t>& GetRevisions() const override;
     const GADict& GetTrailer() const override;
-    GAXRefOriginal* GetOriginal() override { return _original.get(); }
+    GAXRefOriginal* GetOriginal() override { return original_.get(); }
 
   private:
-    bool IsRewritten(const GAObjectID& id) const { return _changed.Contains(id) || _new.Contains(id); }
+    bool IsRewritten(const GAObjectID& id) const { return changed_.Contains(id) || new_.Contains(id); }
 
-    std::unique_ptr<GAXRefOriginal> _original;
-    uint32_t _highest;
+    std::unique_ptr<GAXRefOriginal> original_;
+    uint32_t highest_;
     // Whether the file had the object in use.
-    GHashMap<GAObjectID, bool> _freed;
-    GHashMap<GAObjectID, bool> _changed;
-    GHashMap<GAObjectID, bool> _new;
+    GHashMap<GAObjectID, bool> freed_;
+    GHashMap<GAObjectID, bool> changed_;
+    GHashMap<GAObjectID, bool> new_;
     // Streams that write a text may outlive this object.
-    const std::shared_ptr<GANativeTempIndex> _texts;
+    const std::shared_ptr<GANativeTempIndex> texts_;
 };

@@ -26,7 +26,7 @@ size_t FindPostScriptHeader(std::string_view start) {
 }  // namespace
 
 int64_t GAPDFFile::CheckHeader() {
-    if (_headerOffset >= 0) return _headerOffset;
+    if (headerOffset_ >= 0) return headerOffset_;
     GBuffer bytes;
     Seek(0);
     Read(bytes, kHeaderWindow);
@@ -34,8 +34,8 @@ int64_t GAPDFFile::CheckHeader() {
     size_t header = start.find("%PDF-");
     if (header == std::string_view::npos) header = FindPostScriptHeader(start);
     if (header == std::string_view::npos) throw GASimpleException(1000120);
-    _headerOffset = static_cast<int64_t>(header);
-    return _headerOffset;
+    headerOffset_ = static_cast<int64_t>(header);
+    return headerOffset_;
 }
 
 int64_t GAPDFFile::FindLastStartXRef(int64_t end) {

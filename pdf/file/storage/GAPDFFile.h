@@ -33,5 +33,5 @@ class GAPDFFile {
     int64_t FindTrailer(int64_t end);
 
   private:
-    int64_t _headerOffset = -1;
+    int64_t headerOffset_ = -1;
 };

@@ -41,26 +41,26 @@ GBuffer GAStreamRecord::GetLengthEntry(const GANumber& length) {
 }
 
 void GAStreamCopies::Add(const GAStream& source, GAObjectNativeImp& copy) {
-    _copies[source].push_back(&copy);
+    copies_[source].push_back(&copy);
 }
 
 void GAStreamCopies::Remove(const GAObjectNativeImp& copy) {
-    for (auto& [source, copies] : _copies) std::erase(copies, &copy);
-    std::erase_if(_copies, [](auto& entry) { return entry.second.empty(); });
+    for (auto& [source, copies] : copies_) std::erase(copies, &copy);
+    std::erase_if(copies_, [](auto& entry) { return entry.second.empty(); });
 }
 
 void GAStreamCopies::MoveAll() {
-    while (!_copies.empty()) {
-        Move(_copies.begin()->second);
-        _copies.erase(_copies.begin());
+    while (!copies_.empty()) {
+        Move(copies_.begin()->second);
+        copies_.erase(copies_.begin());
     }
 }
 
 void GAStreamCopies::MoveThoseFrom(const GADoc& doc) {
-    for (auto entry = _copies.begin(); entry != _copies.end();) {
+    for (auto entry = copies_.begin(); entry != copies_.end();) {
         if (entry->first.GetDoc() == doc) {
             Move(entry->second);
-            entry = _copies.erase(entry);
+            entry = copies_.erase(entry);
         } else {
             ++entry;
         }
@@ -73,13 +73,13 @@ void GAStreamCopies::Move(const Copies& copies) {
         const std::unique_ptr<GInStream> data = stream.GetStream(false);
         GAStreamRecord record;
         {
-            const std::unique_ptr<GOutStream> out = _factory._xref.OpenObjectOutStream(copy->GetID());
+            const std::unique_ptr<GOutStream> out = factory_.xref_.OpenObjectOutStream(copy->GetID());
             record = GAStreamRecord::Write(*out, copy->GetID(), stream.GetDict(), *data);
         }
         bool fromFile;
         static_cast<GAStreamNativeImp*>(copy->AsStream())
             ->ReplaceDataSource(std::make_unique<GPartialInStream>(
-                _factory._xref.OpenObjectStream(copy->GetID(), fromFile), record.offset, record.length));
+                factory_.xref_.OpenObjectStream(copy->GetID(), fromFile), record.offset, record.length));
         copy->ClearChanged();
         stream.GetDict().GetImp()->AsNative()->ClearChanged();
     }

@@ -27,7 +27,7 @@ struct GAStreamRecord {
 // closes, or memory runs out; then the data moves into the temporary store.
 class GAStreamCopies {
   public:
-    explicit GAStreamCopies(GANativeObjectFactory& factory) : _factory(factory) {}
+    explicit GAStreamCopies(GANativeObjectFactory& factory) : factory_(factory) {}
 
     void Add(const GAStream& source, GAObjectNativeImp& copy);
     void Remove(const GAObjectNativeImp& copy);
@@ -39,7 +39,7 @@ class GAStreamCopies {
 
     void Move(const Copies& copies);
 
-    GANativeObjectFactory& _factory;
+    GANativeObjectFactory& factory_;
     // The factory holds the copies and removes those that it drops.
-    std::unordered_map<GAObject, Copies, GAObjectIdentityHash> _copies;
+    std::unordered_map<GAObject, Copies, GAObjectIdentityHash> copies_;
 };

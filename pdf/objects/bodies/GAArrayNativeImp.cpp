@@ -17,53 +17,53 @@ GAArrayNativeImp::~GAArrayNativeImp() {
     // One that stood alone gives back its references; nobody misses its contents, so the document didn't change.
     GADocNativeImp* const owner = GetOwner();
     if (GetID().GetNumber() != 0 || !owner || !owner->IsLoaded()) return;
-    for (const Content& element : _elements) GANativeContents::StopHolding(*this, element);
+    for (const Content& element : elements_) GANativeContents::StopHolding(*this, element);
 }
 
 Content GAArrayNativeImp::TakeParsed(int32_t index) {
-    return std::exchange(_elements[index], Content(GANull().GetImp()->AsNative()));
+    return std::exchange(elements_[index], Content(GANull().GetImp()->AsNative()));
 }
 
 void GAArrayNativeImp::Put(int32_t index, const GAObject& value) {
-    if (index < 0 || index >= _elements.GetCount()) return;
+    if (index < 0 || index >= elements_.GetCount()) return;
     const Content content = GANativeContents::Prepare(*this, value);
-    GANativeContents::StopHolding(*this, _elements[index]);
+    GANativeContents::StopHolding(*this, elements_[index]);
     GANativeContents::StartHolding(*this, content);
-    const Content old = std::exchange(_elements[index], content);
+    const Content old = std::exchange(elements_[index], content);
     MarkDirty();
 }
 
 void GAArrayNativeImp::Insert(int32_t index, const GAObject& value) {
-    if (index < 0 || index > _elements.GetCount()) return;
+    if (index < 0 || index > elements_.GetCount()) return;
     const Content content = GANativeContents::Prepare(*this, value);
     GANativeContents::StartHolding(*this, content);
-    _elements.Insert(index, content);
+    elements_.Insert(index, content);
     MarkDirty();
 }
 
 void GAArrayNativeImp::Remove(int32_t index) {
-    if (index < 0 || index >= _elements.GetCount()) return;
-    const Content old = _elements[index];
+    if (index < 0 || index >= elements_.GetCount()) return;
+    const Content old = elements_[index];
     GANativeContents::StopHolding(*this, old);
-    _elements.RemoveAt(index);
+    elements_.RemoveAt(index);
     MarkDirty();
 }
 
 void GAArrayNativeImp::RemoveObject(const GAObject& value) {
-    for (int32_t i = 0; i < _elements.GetCount(); ++i) {
+    for (int32_t i = 0; i < elements_.GetCount(); ++i) {
         if (Get(i) == value) return Remove(i);
     }
 }
 
 void GAArrayNativeImp::Clear() {
-    for (int32_t i = _elements.GetCount(); i-- > 0;) GANativeContents::StopHolding(*this, _elements[i]);
-    _elements.Clear();
+    for (int32_t i = elements_.GetCount(); i-- > 0;) GANativeContents::StopHolding(*this, elements_[i]);
+    elements_.Clear();
     MarkDirty();
 }
 
 GAObject GAArrayNativeImp::Get(int32_t index) const {
-    if (index < 0 || index >= _elements.GetCount()) return GANull();
-    return GANativeContents::Resolve(_elements[index]);
+    if (index < 0 || index >= elements_.GetCount()) return GANull();
+    return GANativeContents::Resolve(elements_[index]);
 }
 
 std::unique_ptr<GAArrayIteratorImp> GAArrayNativeImp::NewIterator(bool reverse) {
@@ -100,63 +100,63 @@ void GAArrayNativeImp::Flatten(GATokenStack& tokens) {
 }
 
 void GAArrayNativeImp::DetachFromDoc() {
-    for (int32_t i = _elements.GetCount(); i-- > 0;) {
-        GANativeContents::StopHolding(*this, _elements[i]);
-        _elements[i]->DetachFromDoc();
+    for (int32_t i = elements_.GetCount(); i-- > 0;) {
+        GANativeContents::StopHolding(*this, elements_[i]);
+        elements_[i]->DetachFromDoc();
     }
-    _elements.Clear();
+    elements_.Clear();
 }
 
 void GAArrayNativeImp::SetIdWord(const GAObjectID& id) {
     GAObjectNativeImp::SetIdWord(id);
-    for (const Content& element : _elements) {
+    for (const Content& element : elements_) {
         if (!element->AsReference()) element->SetObjectNumber(id);
     }
 }
 
 void GAArrayNativeImp::SetObjectNumber(const GAObjectID& id) {
     GAObjectNativeImp::SetObjectNumber(id);
-    for (const Content& element : _elements) {
+    for (const Content& element : elements_) {
         if (!element->AsReference()) element->SetObjectNumber(id);
     }
 }
 
 void GAArrayNativeImp::AttachToDoc(const GSharedObject<GADocLink>& doc) {
     GAObjectNativeImp::AttachToDoc(doc);
-    for (const Content& element : _elements) element->AttachToDoc(doc);
+    for (const Content& element : elements_) element->AttachToDoc(doc);
 }
 
 void GAArrayNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
-    for (const Content& element : _elements) {
+    for (const Content& element : elements_) {
         if (!element->AsReference()) element->Decrypt(handler);
     }
 }
 
 bool GAArrayNativeImp::IsUnshared() const {
     if (!GAObjectNativeImp::IsUnshared()) return false;
-    for (const Content& element : _elements) {
+    for (const Content& element : elements_) {
         if (!element->IsUnshared()) return false;
     }
     return true;
 }
 
 void GAArrayNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
-    accumulator.hash ^= static_cast<uint32_t>(_elements.GetCount()) * 1234598863u;
-    for (const Content& element : _elements) element->HashUpdate(accumulator);
+    accumulator.hash ^= static_cast<uint32_t>(elements_.GetCount()) * 1234598863u;
+    for (const Content& element : elements_) element->HashUpdate(accumulator);
 }
 
 int64_t GAArrayNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {
     int64_t written = out.Write("\r[");
-    for (const Content& element : _elements) written += element->WriteObject(out, numbers, encryption);
+    for (const Content& element : elements_) written += element->WriteObject(out, numbers, encryption);
     return written + out.Write("\r]");
 }
 
 bool GAArrayIteratorNativeImp::Next(GAObject& out) {
-    _atElement = _iterator.Next();
-    if (_atElement) out = GANativeContents::Resolve(*_iterator);
-    return _atElement;
+    atElement_ = iterator_.Next();
+    if (atElement_) out = GANativeContents::Resolve(*iterator_);
+    return atElement_;
 }
 
 int32_t GAArrayIteratorNativeImp::GetIndex() const {
-    return _atElement && !_iterator.IsRemoved() ? _iterator.GetIndex() : -1;
+    return atElement_ && !iterator_.IsRemoved() ? iterator_.GetIndex() : -1;
 }

@@ -12,18 +12,18 @@ class GAArrayNativeImp : public GAArrayImp, public GAObjectNativeImp {
     ~GAArrayNativeImp() override;
 
     // For the parser: nothing is counted or marked.
-    void AppendParsed(GSharedObject<GAObjectNativeImp> value) { _elements.Append(std::move(value)); }
+    void AppendParsed(GSharedObject<GAObjectNativeImp> value) { elements_.Append(std::move(value)); }
     // Takes the parsed element out; the null object stays in its place.
     GSharedObject<GAObjectNativeImp> TakeParsed(int32_t index);
 
     void Put(int32_t index, const GAObject& value) override;
     void Insert(int32_t index, const GAObject& value) override;
-    void Append(const GAObject& value) override { Insert(_elements.GetCount(), value); }
+    void Append(const GAObject& value) override { Insert(elements_.GetCount(), value); }
     void Remove(int32_t index) override;
     void RemoveObject(const GAObject& value) override;
     void Clear() override;
     std::unique_ptr<GAArrayIteratorImp> NewIterator(bool reverse) override;
-    int32_t GetCount() const override { return _elements.GetCount(); }
+    int32_t GetCount() const override { return elements_.GetCount(); }
     GAObject Get(int32_t index) const override;
     GAObjectImp* AsObject() override { return this; }
     GAArrayImp* AsArray() override { return this; }
@@ -47,18 +47,18 @@ class GAArrayNativeImp : public GAArrayImp, public GAObjectNativeImp {
     friend class GAArrayIteratorNativeImp;
     using Elements = GArray<GSharedObject<GAObjectNativeImp>>;
 
-    Elements _elements;
+    Elements elements_;
 };
 
 class GAArrayIteratorNativeImp : public GAArrayIteratorImp {
   public:
     // The array must outlive the iterator.
-    GAArrayIteratorNativeImp(GAArrayNativeImp& array, bool reverse) : _iterator(array._elements, reverse) {}
+    GAArrayIteratorNativeImp(GAArrayNativeImp& array, bool reverse) : iterator_(array.elements_, reverse) {}
 
     bool Next(GAObject& out) override;
     int32_t GetIndex() const override;
 
   private:
-    GAArrayNativeImp::Elements::Iterator _iterator;
-    bool _atElement = false;
+    GAArrayNativeImp::Elements::Iterator iterator_;
+    bool atElement_ = false;
 };

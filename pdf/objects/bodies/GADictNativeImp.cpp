@@ -19,19 +19,19 @@ GADictNativeImp::~GADictNativeImp() {
     // One that stood alone gives back its references; nobody misses its contents, so the document didn't change.
     GADocNativeImp* const owner = GetOwner();
     if (GetID().GetNumber() != 0 || !owner || !owner->IsLoaded()) return;
-    for (const auto& [key, value] : _entries) GANativeContents::StopHolding(*this, value);
+    for (const auto& [key, value] : entries_) GANativeContents::StopHolding(*this, value);
 }
 
 void GADictNativeImp::PutParsed(GNameKey key, Content value) {
     if (value->GetType() == GAType::Null) {
-        _entries.Remove(key);
+        entries_.Remove(key);
     } else {
-        _entries.Put(key, std::move(value));
+        entries_.Put(key, std::move(value));
     }
 }
 
 GAObjectID GADictNativeImp::GetReferenceID(GNameKey key) const {
-    const Content* const found = _entries.Find(key);
+    const Content* const found = entries_.Find(key);
     return found && (*found)->AsReference() ? (*found)->GetID() : GAObjectID();
 }
 
@@ -40,7 +40,7 @@ void GADictNativeImp::Put(GNameKey key, const GAObject& value) {
     RemoveEntry(key);
     if (!value.IsNull()) {
         GANativeContents::StartHolding(*this, content);
-        _entries.Put(key, content);
+        entries_.Put(key, content);
     }
     MarkDirty();
 }
@@ -51,21 +51,21 @@ void GADictNativeImp::Remove(GNameKey key) {
 }
 
 void GADictNativeImp::RemoveEntry(GNameKey key) {
-    const Content* const found = _entries.Find(key);
+    const Content* const found = entries_.Find(key);
     if (!found) return;
     const Content old = *found;
     GANativeContents::StopHolding(*this, old);
-    _entries.Remove(key);
+    entries_.Remove(key);
 }
 
 void GADictNativeImp::Clear() {
-    for (const auto& [key, value] : _entries) GANativeContents::StopHolding(*this, value);
-    _entries.Clear();
+    for (const auto& [key, value] : entries_) GANativeContents::StopHolding(*this, value);
+    entries_.Clear();
     MarkDirty();
 }
 
 GAObject GADictNativeImp::Get(GNameKey key) const {
-    const Content* const found = _entries.Find(key);
+    const Content* const found = entries_.Find(key);
     return found ? GANativeContents::Resolve(*found) : GANull();
 }
 
@@ -103,30 +103,30 @@ void GADictNativeImp::Flatten(GATokenStack& tokens) {
 }
 
 void GADictNativeImp::DetachFromDoc() {
-    for (const auto& [key, value] : _entries) {
+    for (const auto& [key, value] : entries_) {
         GANativeContents::StopHolding(*this, value);
         value->DetachFromDoc();
     }
-    _entries.Clear();
+    entries_.Clear();
 }
 
 void GADictNativeImp::SetIdWord(const GAObjectID& id) {
     GAObjectNativeImp::SetIdWord(id);
-    for (const auto& [key, value] : _entries) {
+    for (const auto& [key, value] : entries_) {
         if (!value->AsReference()) value->SetObjectNumber(id);
     }
 }
 
 void GADictNativeImp::SetObjectNumber(const GAObjectID& id) {
     GAObjectNativeImp::SetObjectNumber(id);
-    for (const auto& [key, value] : _entries) {
+    for (const auto& [key, value] : entries_) {
         if (!value->AsReference()) value->SetObjectNumber(id);
     }
 }
 
 void GADictNativeImp::AttachToDoc(const GSharedObject<GADocLink>& doc) {
     GAObjectNativeImp::AttachToDoc(doc);
-    for (const auto& [key, value] : _entries) value->AttachToDoc(doc);
+    for (const auto& [key, value] : entries_) value->AttachToDoc(doc);
 }
 
 void GADictNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
@@ -134,22 +134,22 @@ void GADictNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
     static const GNameKey kByteRange("ByteRange");
     // A signature can't cover itself, so its bytes are never encrypted.
     const bool isSignature = Has(kByteRange);
-    for (const auto& [key, value] : _entries) {
+    for (const auto& [key, value] : entries_) {
         if (!value->AsReference() && !(isSignature && key == kContents)) value->Decrypt(handler);
     }
 }
 
 bool GADictNativeImp::IsUnshared() const {
     if (!GAObjectNativeImp::IsUnshared()) return false;
-    for (const auto& [key, value] : _entries) {
+    for (const auto& [key, value] : entries_) {
         if (!value->IsUnshared()) return false;
     }
     return true;
 }
 
 void GADictNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
-    accumulator.hash ^= static_cast<uint32_t>(_entries.GetCount()) * 1234598863u;
-    for (const auto& [key, value] : _entries) {
+    accumulator.hash ^= static_cast<uint32_t>(entries_.GetCount()) * 1234598863u;
+    for (const auto& [key, value] : entries_) {
         accumulator.hash ^= static_cast<uint32_t>(key.Hash());
         value->HashUpdate(accumulator);
     }
@@ -160,7 +160,7 @@ int64_t GADictNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GA
     static const GNameKey kByteRange("ByteRange");
     const bool isSignature = Has(kByteRange);
     int64_t written = out.Write("\r<<");
-    for (const auto& [key, value] : _entries) {
+    for (const auto& [key, value] : entries_) {
         GBuffer name;
         GAName::Escape(key.GetBuffer(), name);
         written += out.Write(" /") + out.Write(name);
@@ -170,26 +170,26 @@ int64_t GADictNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GA
 }
 
 bool GADictIteratorNativeImp::Advance() {
-    if (!_walk) {
-        _walk = _entries.begin();
-    } else if (*_walk != _entries.end()) {
-        ++*_walk;
+    if (!walk_) {
+        walk_ = entries_.begin();
+    } else if (*walk_ != entries_.end()) {
+        ++*walk_;
     }
-    return *_walk != _entries.end();
+    return *walk_ != entries_.end();
 }
 
 bool GADictIteratorNativeImp::NextKey(GNameKey& key) {
     if (!Advance()) return false;
-    key = (*_walk)->key;
+    key = (*walk_)->key;
     return true;
 }
 
 bool GADictIteratorNativeImp::NextValue(GAObject& value) {
     if (!Advance()) return false;
-    value = GANativeContents::Resolve((*_walk)->value);
+    value = GANativeContents::Resolve((*walk_)->value);
     return true;
 }
 
 bool GADictIteratorNativeImp::Next(GNameKey& key, GAObject& value) {
-    return NextKey(key) && (value = GANativeContents::Resolve((*_walk)->value), true);
+    return NextKey(key) && (value = GANativeContents::Resolve((*walk_)->value), true);
 }

@@ -24,9 +24,9 @@ class GADictNativeImp : public GADictImp, public GAObjectNativeImp {
     void Remove(GNameKey key) override;
     void Clear() override;
     GAObject Get(GNameKey key) const override;
-    bool Has(GNameKey key) const override { return _entries.Contains(key); }
+    bool Has(GNameKey key) const override { return entries_.Contains(key); }
     std::unique_ptr<GADictIteratorImp> NewIterator() override;
-    int32_t GetCount() const override { return _entries.GetCount(); }
+    int32_t GetCount() const override { return entries_.GetCount(); }
     GAObjectImp* AsObject() override { return this; }
     GADictImp* AsDict() override { return this; }
 
@@ -51,13 +51,13 @@ class GADictNativeImp : public GADictImp, public GAObjectNativeImp {
 
     void RemoveEntry(GNameKey key);
 
-    Entries _entries;
+    Entries entries_;
 };
 
 class GADictIteratorNativeImp : public GADictIteratorImp {
   public:
     // The dictionary must outlive the iterator.
-    explicit GADictIteratorNativeImp(GADictNativeImp& dict) : _entries(dict._entries) {}
+    explicit GADictIteratorNativeImp(GADictNativeImp& dict) : entries_(dict.entries_) {}
 
     bool NextKey(GNameKey& key) override;
     bool NextValue(GAObject& value) override;
@@ -68,6 +68,6 @@ class GADictIteratorNativeImp : public GADictIteratorImp {
 
     bool Advance();
 
-    GADictNativeImp::Entries& _entries;
-    std::optional<Walk> _walk;
+    GADictNativeImp::Entries& entries_;
+    std::optional<Walk> walk_;
 };

@@ -8,7 +8,7 @@
 #include "pdf/objects/walks/GAHashingStrategy.h"
 
 void GAArrayInlineImp::FillUpTo(int32_t count) {
-    while (_elements.GetCount() < count) _elements.Append(GANull());
+    while (elements_.GetCount() < count) elements_.Append(GANull());
 }
 
 void GAArrayInlineImp::Put(int32_t index, const GAObject& value) {
@@ -16,21 +16,21 @@ void GAArrayInlineImp::Put(int32_t index, const GAObject& value) {
     GAObject kept = value;
     FillUpTo(index + 1);
     // The old element goes last: its end may come back to this array.
-    std::swap(_elements[index], kept);
+    std::swap(elements_[index], kept);
 }
 
 void GAArrayInlineImp::Insert(int32_t index, const GAObject& value) {
     if (index < 0) return;
     FillUpTo(index);
-    _elements.Insert(index, value);
+    elements_.Insert(index, value);
 }
 
 void GAArrayInlineImp::Remove(int32_t index) {
-    if (index >= 0 && index < _elements.GetCount()) _elements.RemoveAt(index);
+    if (index >= 0 && index < elements_.GetCount()) elements_.RemoveAt(index);
 }
 
 GAObject GAArrayInlineImp::Get(int32_t index) const {
-    return index >= 0 && index < _elements.GetCount() ? _elements[index] : GANull();
+    return index >= 0 && index < elements_.GetCount() ? elements_[index] : GANull();
 }
 
 std::unique_ptr<GAArrayIteratorImp> GAArrayInlineImp::NewIterator(bool reverse) {
@@ -60,7 +60,7 @@ void GAArrayInlineImp::Flatten(GATokenStack& tokens) {
 }
 
 GAObject GADictInlineImp::Get(GNameKey key) const {
-    const GAObject* value = _entries.Find(key);
+    const GAObject* value = entries_.Find(key);
     return value ? *value : GANull();
 }
 
@@ -91,10 +91,10 @@ void GADictInlineImp::Flatten(GATokenStack& tokens) {
 }
 
 GAObject GABoolInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
-    return target.GetObjectFactory()->NewInlineBool(_value);
+    return target.GetObjectFactory()->NewInlineBool(value_);
 }
 GAObject GABoolInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
-    return GABool(doc, _value, GAStorage::Direct);
+    return GABool(doc, value_, GAStorage::Direct);
 }
 bool GABoolInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
     return strategy.IsEquivalentBool(GABool(this), other);
@@ -107,10 +107,10 @@ void GABoolInlineImp::Flatten(GATokenStack& tokens) {
 }
 
 GAObject GANameInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
-    return target.GetObjectFactory()->NewInlineName(_key);
+    return target.GetObjectFactory()->NewInlineName(key_);
 }
 GAObject GANameInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
-    return GAName(doc, _key, GAStorage::Direct);
+    return GAName(doc, key_, GAStorage::Direct);
 }
 bool GANameInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
     return strategy.IsEquivalentName(GAName(this), other);
@@ -124,13 +124,13 @@ void GANameInlineImp::Flatten(GATokenStack& tokens) {
 
 // Exact, and only what fits 32 bits: the operands of page content that are integers by their syntax.
 bool GANumberInlineImp::IsInteger() const {
-    return _value >= INT32_MIN && _value <= INT32_MAX && static_cast<int32_t>(_value) == _value;
+    return value_ >= INT32_MIN && value_ <= INT32_MAX && static_cast<int32_t>(value_) == value_;
 }
 GAObject GANumberInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
-    return target.GetObjectFactory()->NewInlineNumber(_value);
+    return target.GetObjectFactory()->NewInlineNumber(value_);
 }
 GAObject GANumberInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
-    return GANumber(doc, _value, GAStorage::Direct);
+    return GANumber(doc, value_, GAStorage::Direct);
 }
 bool GANumberInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
     return strategy.IsEquivalentNumber(GANumber(this), other);
@@ -143,13 +143,13 @@ void GANumberInlineImp::Flatten(GATokenStack& tokens) {
 }
 
 GAObject GAStringInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
-    GAString clone = target.GetObjectFactory()->NewInlineString(_bytes);
-    clone.SetHex(_isHex);
+    GAString clone = target.GetObjectFactory()->NewInlineString(bytes_);
+    clone.SetHex(isHex_);
     return clone;
 }
 GAObject GAStringInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
-    GAString copy(doc, _bytes, GAStorage::Direct);
-    if (_isHex) copy.SetHex(true);
+    GAString copy(doc, bytes_, GAStorage::Direct);
+    if (isHex_) copy.SetHex(true);
     return copy;
 }
 bool GAStringInlineImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
@@ -163,36 +163,36 @@ void GAStringInlineImp::Flatten(GATokenStack& tokens) {
 }
 
 bool GAArrayIteratorInlineImp::Next(GAObject& out) {
-    _onElement = _position.Next();
-    if (_onElement) out = *_position;
-    return _onElement;
+    onElement_ = position_.Next();
+    if (onElement_) out = *position_;
+    return onElement_;
 }
 
 bool GADictIteratorInlineImp::Step() {
-    if (!_started) {
-        _started = true;
-        _position = _entries.begin();
-    } else if (!(_position == _entries.end())) {
-        ++_position;
+    if (!started_) {
+        started_ = true;
+        position_ = entries_.begin();
+    } else if (!(position_ == entries_.end())) {
+        ++position_;
     }
-    return !(_position == _entries.end());
+    return !(position_ == entries_.end());
 }
 
 bool GADictIteratorInlineImp::NextKey(GNameKey& key) {
     if (!Step()) return false;
-    key = _position->key;
+    key = position_->key;
     return true;
 }
 
 bool GADictIteratorInlineImp::NextValue(GAObject& value) {
     if (!Step()) return false;
-    value = _position->value;
+    value = position_->value;
     return true;
 }
 
 bool GADictIteratorInlineImp::Next(GNameKey& key, GAObject& value) {
     if (!Step()) return false;
-    key = _position->key;
-    value = _position->value;
+    key = position_->key;
+    value = position_->value;
     return true;
 }

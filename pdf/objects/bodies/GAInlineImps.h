@@ -9,7 +9,7 @@
 // Values that live in memory only. They belong to a document and keep it alive, but no file holds them.
 class GAObjectInlineImp : public GAObjectImp {
   public:
-    explicit GAObjectInlineImp(const GADoc& doc) : _doc(doc) {}
+    explicit GAObjectInlineImp(const GADoc& doc) : doc_(doc) {}
 
     bool IsValid() const override { return true; }
     GAStorage GetStorage() const override { return GAStorage::Inline; }
@@ -18,11 +18,11 @@ class GAObjectInlineImp : public GAObjectImp {
     void SetCompressed(bool) override {}
     int32_t GetObjectNumber() const override { return 0; }
     int32_t GetGeneration() const override { return 0; }
-    GADoc GetDoc() const override { return _doc; }
+    GADoc GetDoc() const override { return doc_; }
     int32_t GetUseCount() const override { return 0; }
 
   private:
-    GADoc _doc;
+    GADoc doc_;
 };
 
 class GAArrayInlineImp : public GAArrayImp, public GAObjectInlineImp {
@@ -31,12 +31,12 @@ class GAArrayInlineImp : public GAArrayImp, public GAObjectInlineImp {
 
     void Put(int32_t index, const GAObject& value) override;
     void Insert(int32_t index, const GAObject& value) override;
-    void Append(const GAObject& value) override { _elements.Append(value); }
+    void Append(const GAObject& value) override { elements_.Append(value); }
     void Remove(int32_t index) override;
-    void RemoveObject(const GAObject& value) override { _elements.Remove(value); }
-    void Clear() override { _elements.Clear(); }
+    void RemoveObject(const GAObject& value) override { elements_.Remove(value); }
+    void Clear() override { elements_.Clear(); }
     std::unique_ptr<GAArrayIteratorImp> NewIterator(bool reverse) override;
-    int32_t GetCount() const override { return _elements.GetCount(); }
+    int32_t GetCount() const override { return elements_.GetCount(); }
     GAObject Get(int32_t index) const override;
     GAObjectImp* AsObject() override { return this; }
 
@@ -52,20 +52,20 @@ class GAArrayInlineImp : public GAArrayImp, public GAObjectInlineImp {
     friend class GAArrayIteratorInlineImp;
     void FillUpTo(int32_t count);
 
-    GArray<GAObject> _elements;
+    GArray<GAObject> elements_;
 };
 
 class GADictInlineImp : public GADictImp, public GAObjectInlineImp {
   public:
     using GAObjectInlineImp::GAObjectInlineImp;
 
-    void Put(GNameKey key, const GAObject& value) override { _entries.Put(key, value); }
-    void Remove(GNameKey key) override { _entries.Remove(key); }
-    void Clear() override { _entries.RemoveAll(); }
+    void Put(GNameKey key, const GAObject& value) override { entries_.Put(key, value); }
+    void Remove(GNameKey key) override { entries_.Remove(key); }
+    void Clear() override { entries_.RemoveAll(); }
     GAObject Get(GNameKey key) const override;
-    bool Has(GNameKey key) const override { return _entries.Contains(key); }
+    bool Has(GNameKey key) const override { return entries_.Contains(key); }
     std::unique_ptr<GADictIteratorImp> NewIterator() override;
-    int32_t GetCount() const override { return _entries.GetCount(); }
+    int32_t GetCount() const override { return entries_.GetCount(); }
     GAObjectImp* AsObject() override { return this; }
 
     GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
@@ -79,14 +79,14 @@ class GADictInlineImp : public GADictImp, public GAObjectInlineImp {
   private:
     friend class GADictIteratorInlineImp;
 
-    GHashMap<GNameKey, GAObject> _entries;
+    GHashMap<GNameKey, GAObject> entries_;
 };
 
 class GABoolInlineImp : public GABoolImp, public GAObjectInlineImp {
   public:
-    GABoolInlineImp(const GADoc& doc, bool value) : GAObjectInlineImp(doc), _value(value) {}
+    GABoolInlineImp(const GADoc& doc, bool value) : GAObjectInlineImp(doc), value_(value) {}
 
-    bool Get() const override { return _value; }
+    bool Get() const override { return value_; }
     GAObjectImp* AsObject() override { return this; }
 
     GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
@@ -98,14 +98,14 @@ class GABoolInlineImp : public GABoolImp, public GAObjectInlineImp {
     GABoolImp* AsBool() override { return this; }
 
   private:
-    const bool _value;
+    const bool value_;
 };
 
 class GANameInlineImp : public GANameImp, public GAObjectInlineImp {
   public:
-    GANameInlineImp(const GADoc& doc, GNameKey key) : GAObjectInlineImp(doc), _key(key) {}
+    GANameInlineImp(const GADoc& doc, GNameKey key) : GAObjectInlineImp(doc), key_(key) {}
 
-    GNameKey GetKey() const override { return _key; }
+    GNameKey GetKey() const override { return key_; }
     GAObjectImp* AsObject() override { return this; }
 
     GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
@@ -117,14 +117,14 @@ class GANameInlineImp : public GANameImp, public GAObjectInlineImp {
     GANameImp* AsName() override { return this; }
 
   private:
-    const GNameKey _key;
+    const GNameKey key_;
 };
 
 class GANumberInlineImp : public GANumberImp, public GAObjectInlineImp {
   public:
-    GANumberInlineImp(const GADoc& doc, double value) : GAObjectInlineImp(doc), _value(value) {}
+    GANumberInlineImp(const GADoc& doc, double value) : GAObjectInlineImp(doc), value_(value) {}
 
-    double GetReal() const override { return _value; }
+    double GetReal() const override { return value_; }
     bool IsInteger() const override;
     GAObjectImp* AsObject() override { return this; }
 
@@ -137,18 +137,18 @@ class GANumberInlineImp : public GANumberImp, public GAObjectInlineImp {
     GANumberImp* AsNumber() override { return this; }
 
   private:
-    const double _value;
+    const double value_;
 };
 
 class GAStringInlineImp : public GAStringImp, public GAObjectInlineImp {
   public:
     // Copies the bytes even if they are borrowed.
     GAStringInlineImp(const GADoc& doc, const GBuffer& bytes)
-        : GAObjectInlineImp(doc), _bytes(bytes.GetData(), bytes.GetLength()) {}
+        : GAObjectInlineImp(doc), bytes_(bytes.GetData(), bytes.GetLength()) {}
 
-    const GBuffer& GetBytes() const override { return _bytes; }
-    bool IsHex() const override { return _isHex; }
-    void SetHex(bool hex) override { _isHex = hex; }
+    const GBuffer& GetBytes() const override { return bytes_; }
+    bool IsHex() const override { return isHex_; }
+    void SetHex(bool hex) override { isHex_ = hex; }
     GAObjectImp* AsObject() override { return this; }
 
     GAObject Clone(GACloneStrategy& strategy, const GADoc& target) override;
@@ -160,25 +160,25 @@ class GAStringInlineImp : public GAStringImp, public GAObjectInlineImp {
     GAStringImp* AsString() override { return this; }
 
   private:
-    const GBuffer _bytes;
-    bool _isHex = false;
+    const GBuffer bytes_;
+    bool isHex_ = false;
 };
 
 class GAArrayIteratorInlineImp : public GAArrayIteratorImp {
   public:
-    GAArrayIteratorInlineImp(GAArrayInlineImp& array, bool reverse) : _position(array._elements, reverse) {}
+    GAArrayIteratorInlineImp(GAArrayInlineImp& array, bool reverse) : position_(array.elements_, reverse) {}
 
     bool Next(GAObject& out) override;
-    int32_t GetIndex() const override { return _onElement && !_position.IsRemoved() ? _position.GetIndex() : -1; }
+    int32_t GetIndex() const override { return onElement_ && !position_.IsRemoved() ? position_.GetIndex() : -1; }
 
   private:
-    GArray<GAObject>::Iterator _position;
-    bool _onElement = false;
+    GArray<GAObject>::Iterator position_;
+    bool onElement_ = false;
 };
 
 class GADictIteratorInlineImp : public GADictIteratorImp {
   public:
-    explicit GADictIteratorInlineImp(GADictInlineImp& dict) : _entries(dict._entries), _position(_entries.end()) {}
+    explicit GADictIteratorInlineImp(GADictInlineImp& dict) : entries_(dict.entries_), position_(entries_.end()) {}
 
     bool NextKey(GNameKey& key) override;
     bool NextValue(GAObject& value) override;
@@ -187,7 +187,7 @@ class GADictIteratorInlineImp : public GADictIteratorImp {
   private:
     bool Step();
 
-    GHashMap<GNameKey, GAObject>& _entries;
-    decltype(_entries.end()) _position;
-    bool _started = false;
+    GHashMap<GNameKey, GAObject>& entries_;
+    decltype(entries_.end()) position_;
+    bool started_ = false;
 };

@@ -37,12 +37,12 @@ GAObject CloneSimple(GAObjectNativeImp& value, GACloneStrategy& strategy, const 
 }  // namespace
 
 GAObject GABoolNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
-    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewBool(_value, s); });
+    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewBool(value_, s); });
 }
 
 GAObject GABoolNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    return doc.GetObjectFactory()->NewInlineBool(_value);
+    return doc.GetObjectFactory()->NewInlineBool(value_);
 }
 
 bool GABoolNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
@@ -62,21 +62,21 @@ void GABoolNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
 }
 
 int64_t GABoolNativeImp::WriteTo(GOutStream& out, GASaveTable*, const GAStandardSecurityHandler*) {
-    return out.Write(_value ? " true" : " false");
+    return out.Write(value_ ? " true" : " false");
 }
 
 bool GANumberNativeImp::IsInteger() const {
     // As near as a sum of decimals comes to one.
-    return std::fabs(_value - std::trunc(_value)) <= 1e-10;
+    return std::fabs(value_ - std::trunc(value_)) <= 1e-10;
 }
 
 GAObject GANumberNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
-    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewNumber(_value, s); });
+    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewNumber(value_, s); });
 }
 
 GAObject GANumberNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    return doc.GetObjectFactory()->NewInlineNumber(_value);
+    return doc.GetObjectFactory()->NewInlineNumber(value_);
 }
 
 bool GANumberNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
@@ -98,21 +98,21 @@ void GANumberNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
 int64_t GANumberNativeImp::WriteTo(GOutStream& out, GASaveTable*, const GAStandardSecurityHandler*) {
     GBuffer text(IsIndirect() ? "\r" : " ");
     // PDF has no text for infinity and for what isn't a number.
-    if (!std::isfinite(_value)) {
+    if (!std::isfinite(value_)) {
         text += "0";
     } else {
-        text += IsInteger() && std::fabs(_value) < 1e18 ? GBuffer(static_cast<int64_t>(_value)) : GBuffer(_value);
+        text += IsInteger() && std::fabs(value_) < 1e18 ? GBuffer(static_cast<int64_t>(value_)) : GBuffer(value_);
     }
     return out.Write(text);
 }
 
 GAObject GANameNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
-    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewName(_key, s); });
+    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewName(key_, s); });
 }
 
 GAObject GANameNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    return doc.GetObjectFactory()->NewInlineName(_key);
+    return doc.GetObjectFactory()->NewInlineName(key_);
 }
 
 bool GANameNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
@@ -133,27 +133,27 @@ void GANameNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
 
 int64_t GANameNativeImp::WriteTo(GOutStream& out, GASaveTable*, const GAStandardSecurityHandler*) {
     GBuffer name;
-    GAName::Escape(_key.GetBuffer(), name);
+    GAName::Escape(key_.GetBuffer(), name);
     return out.Write(" /") + out.Write(name);
 }
 
 void GAStringNativeImp::SetHex(bool hex) {
-    _hex = hex;
+    hex_ = hex;
     MarkDirty();
 }
 
 GAObject GAStringNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
     return CloneSimple(*this, strategy, target, [this](auto& factory, auto storage) {
-        GAString clone = factory.NewString(_bytes, storage);
-        clone.GetImp()->AsString()->SetHex(_hex);
+        GAString clone = factory.NewString(bytes_, storage);
+        clone.GetImp()->AsString()->SetHex(hex_);
         return clone;
     });
 }
 
 GAObject GAStringNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    GAString copy = doc.GetObjectFactory()->NewInlineString(_bytes);
-    copy.GetImp()->AsString()->SetHex(_hex);
+    GAString copy = doc.GetObjectFactory()->NewInlineString(bytes_);
+    copy.GetImp()->AsString()->SetHex(hex_);
     return copy;
 }
 
@@ -170,7 +170,7 @@ void GAStringNativeImp::Flatten(GATokenStack& tokens) {
 }
 
 void GAStringNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
-    handler.DecryptString(_bytes, static_cast<int32_t>(GetID().GetNumber()), GetID().generation);
+    handler.DecryptString(bytes_, static_cast<int32_t>(GetID().GetNumber()), GetID().generation);
 }
 
 void GAStringNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
@@ -178,12 +178,12 @@ void GAStringNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
 }
 
 int64_t GAStringNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {
-    GBuffer bytes = _bytes;
+    GBuffer bytes = bytes_;
     // A string in no indirect object belongs to the trailer, which is never encrypted.
     if (const GAObjectID id = GASaveTable::GetNewID(numbers, GetID()); encryption && id.GetNumber() != 0)
         encryption->EncryptString(bytes, static_cast<int32_t>(id.GetNumber()), id.generation);
-    GBuffer text(_hex ? " <" : " (");
-    if (_hex) {
+    GBuffer text(hex_ ? " <" : " (");
+    if (hex_) {
         GHexEncodeText(bytes, text);
     } else {
         for (const char c : bytes.GetView()) {
@@ -191,6 +191,6 @@ int64_t GAStringNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const 
             text.AppendByte(static_cast<uint8_t>(c == '\r' ? 'r' : c));
         }
     }
-    text.AppendByte(_hex ? '>' : ')');
+    text.AppendByte(hex_ ? '>' : ')');
     return out.Write(text);
 }

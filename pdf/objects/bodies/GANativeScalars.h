@@ -10,10 +10,10 @@
 
 class GABoolNativeImp : public GABoolImp, public GAObjectNativeImp {
   public:
-    explicit GABoolNativeImp(bool value) : _value(value) {}
-    GABoolNativeImp(const GAObjectID& id, bool value) : GAObjectNativeImp(id), _value(value) {}
+    explicit GABoolNativeImp(bool value) : value_(value) {}
+    GABoolNativeImp(const GAObjectID& id, bool value) : GAObjectNativeImp(id), value_(value) {}
 
-    bool Get() const override { return _value; }
+    bool Get() const override { return value_; }
     GAObjectImp* AsObject() override { return this; }
     GABoolImp* AsBool() override { return this; }
 
@@ -27,15 +27,15 @@ class GABoolNativeImp : public GABoolImp, public GAObjectNativeImp {
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
 
   private:
-    bool _value;
+    bool value_;
 };
 
 class GANumberNativeImp : public GANumberImp, public GAObjectNativeImp {
   public:
-    explicit GANumberNativeImp(double value) : _value(value) {}
-    GANumberNativeImp(const GAObjectID& id, double value) : GAObjectNativeImp(id), _value(value) {}
+    explicit GANumberNativeImp(double value) : value_(value) {}
+    GANumberNativeImp(const GAObjectID& id, double value) : GAObjectNativeImp(id), value_(value) {}
 
-    double GetReal() const override { return _value; }
+    double GetReal() const override { return value_; }
     bool IsInteger() const override;
     GAObjectImp* AsObject() override { return this; }
     GANumberImp* AsNumber() override { return this; }
@@ -50,15 +50,15 @@ class GANumberNativeImp : public GANumberImp, public GAObjectNativeImp {
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
 
   private:
-    double _value;
+    double value_;
 };
 
 class GANameNativeImp : public GANameImp, public GAObjectNativeImp {
   public:
-    explicit GANameNativeImp(GNameKey key) : _key(key) {}
-    GANameNativeImp(const GAObjectID& id, GNameKey key) : GAObjectNativeImp(id), _key(key) {}
+    explicit GANameNativeImp(GNameKey key) : key_(key) {}
+    GANameNativeImp(const GAObjectID& id, GNameKey key) : GAObjectNativeImp(id), key_(key) {}
 
-    GNameKey GetKey() const override { return _key; }
+    GNameKey GetKey() const override { return key_; }
     GAObjectImp* AsObject() override { return this; }
     GANameImp* AsName() override { return this; }
 
@@ -72,16 +72,16 @@ class GANameNativeImp : public GANameImp, public GAObjectNativeImp {
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
 
   private:
-    GNameKey _key;
+    GNameKey key_;
 };
 
 class GAStringNativeImp : public GAStringImp, public GAObjectNativeImp {
   public:
-    GAStringNativeImp(const GBuffer& bytes, bool hex) : _bytes(bytes), _hex(hex) {}
-    GAStringNativeImp(const GAObjectID& id, const GBuffer& bytes) : GAObjectNativeImp(id), _bytes(bytes) {}
+    GAStringNativeImp(const GBuffer& bytes, bool hex) : bytes_(bytes), hex_(hex) {}
+    GAStringNativeImp(const GAObjectID& id, const GBuffer& bytes) : GAObjectNativeImp(id), bytes_(bytes) {}
 
-    const GBuffer& GetBytes() const override { return _bytes; }
-    bool IsHex() const override { return _hex; }
+    const GBuffer& GetBytes() const override { return bytes_; }
+    bool IsHex() const override { return hex_; }
     void SetHex(bool hex) override;
     GAObjectImp* AsObject() override { return this; }
     GAStringImp* AsString() override { return this; }
@@ -97,6 +97,6 @@ class GAStringNativeImp : public GAStringImp, public GAObjectNativeImp {
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
 
   private:
-    GBuffer _bytes;
-    bool _hex = false;
+    GBuffer bytes_;
+    bool hex_ = false;
 };

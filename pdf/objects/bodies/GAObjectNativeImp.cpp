@@ -26,31 +26,31 @@ GANativeObjectFactory& GAObjectNativeImp::GetObjectFactory() const {
 }
 
 bool GAObjectNativeImp::IsValid() const {
-    return GetObjectFactory().IsLoaded(_id);
+    return GetObjectFactory().IsLoaded(id_);
 }
 
 bool GAObjectNativeImp::IsCompressed() const {
-    return GetObjectFactory().IsCompressed(_id);
+    return GetObjectFactory().IsCompressed(id_);
 }
 
 bool GAObjectNativeImp::IsInXRefStream() const {
-    return GetObjectFactory().IsInXRefStream(_id);
+    return GetObjectFactory().IsInXRefStream(id_);
 }
 
 void GAObjectNativeImp::SetCompressed(bool compressed) {
-    if (_id.IsDirect() || (IsCompressed() == compressed && IsInXRefStream() == compressed)) return;
-    GetObjectFactory().SetCompressed(_id, compressed);
+    if (id_.IsDirect() || (IsCompressed() == compressed && IsInXRefStream() == compressed)) return;
+    GetObjectFactory().SetCompressed(id_, compressed);
     MarkDirty();
 }
 
 int32_t GAObjectNativeImp::GetObjectNumber() const {
-    if (_id.IsDirect()) throw GAExLowLevelNative(1000101);
-    return static_cast<int32_t>(_id.GetNumber());
+    if (id_.IsDirect()) throw GAExLowLevelNative(1000101);
+    return static_cast<int32_t>(id_.GetNumber());
 }
 
 int32_t GAObjectNativeImp::GetGeneration() const {
-    if (_id.IsDirect()) throw GAExLowLevelNative(1000101);
-    return _id.generation;
+    if (id_.IsDirect()) throw GAExLowLevelNative(1000101);
+    return id_.generation;
 }
 
 GADoc GAObjectNativeImp::GetDoc() const {
@@ -62,49 +62,49 @@ int32_t GAObjectNativeImp::GetUseCount() const {
 }
 
 int64_t GAObjectNativeImp::GetByteOffset() const {
-    if (_id.IsDirect()) throw GAExLowLevelNative(1000106);
-    return GetObjectFactory().GetByteOffset(_id);
+    if (id_.IsDirect()) throw GAExLowLevelNative(1000106);
+    return GetObjectFactory().GetByteOffset(id_);
 }
 
 GAObject GAObjectNativeImp::PrepareForContainer(const GAObjectID& container) {
-    if (!_id.IsDirect()) {
-        GAObject reference(new GANativeIndirectReference(_id));
-        reference.GetImp()->AsNative()->AttachToDoc(_owner);
+    if (!id_.IsDirect()) {
+        GAObject reference(new GANativeIndirectReference(id_));
+        reference.GetImp()->AsNative()->AttachToDoc(owner_);
         return reference;
     }
-    if (_id.GetNumber() != 0) throw GAExLowLevelNative(1000103);
+    if (id_.GetNumber() != 0) throw GAExLowLevelNative(1000103);
     if (container.GetNumber() != 0) SetObjectNumber(container);
     return GAObject(this);
 }
 
 void GAObjectNativeImp::ClearContainer() {
     // Its contents keep the number: they still belong to a container.
-    if (_id.IsDirect()) GAObjectNativeImp::SetObjectNumber(GAObjectID());
+    if (id_.IsDirect()) GAObjectNativeImp::SetObjectNumber(GAObjectID());
 }
 
 void GAObjectNativeImp::SetObjectNumber(const GAObjectID& id) {
-    _id.word = (_id.word & ~GAObjectID::kNumberMask) | id.GetNumber();
-    _id.generation = id.generation;
+    id_.word = (id_.word & ~GAObjectID::kNumberMask) | id.GetNumber();
+    id_.generation = id.generation;
 }
 
 void GAObjectNativeImp::MarkDirty() {
-    if (!_id.IsDirect()) {
-        _id.word |= GAObjectID::kChanged;
-    } else if (_id.GetNumber() != 0) {
-        const GAObject container = GetObjectFactory().LoadObject({_id.GetNumber(), _id.generation});
+    if (!id_.IsDirect()) {
+        id_.word |= GAObjectID::kChanged;
+    } else if (id_.GetNumber() != 0) {
+        const GAObject container = GetObjectFactory().LoadObject({id_.GetNumber(), id_.generation});
         container.GetImp()->AsNative()->MarkDirty();
     }
     if (GADocNativeImp* const owner = GetOwner()) owner->SetModified(true);
 }
 
 bool GAObjectNativeImp::IsUnshared() const {
-    return !_id.IsDirect() || GetRefCount() < 2;
+    return !id_.IsDirect() || GetRefCount() < 2;
 }
 
 int64_t GAObjectNativeImp::WriteObject(GOutStream& out, GASaveTable* numbers,
                                        const GAStandardSecurityHandler* encryption) {
-    if (_id.IsDirect() || AsReference()) return WriteTo(out, numbers, encryption);
-    const GAObjectID id = GASaveTable::GetNewID(numbers, _id);
+    if (id_.IsDirect() || AsReference()) return WriteTo(out, numbers, encryption);
+    const GAObjectID id = GASaveTable::GetNewID(numbers, id_);
     GBuffer header("\r");
     header += GBuffer(id.GetNumber());
     header += " ";

@@ -24,12 +24,12 @@ struct GAHashAccumulator {
 // outlive it.
 class GADocLink : public GRefCount {
   public:
-    explicit GADocLink(GADocNativeImp& doc) : _doc(&doc) {}
-    GADocNativeImp* GetDoc() const { return _doc; }
-    void Cut() { _doc = nullptr; }
+    explicit GADocLink(GADocNativeImp& doc) : doc_(&doc) {}
+    GADocNativeImp* GetDoc() const { return doc_; }
+    void Cut() { doc_ = nullptr; }
 
   private:
-    GADocNativeImp* _doc;
+    GADocNativeImp* doc_;
 };
 
 // Base of all values that belong to a file.
@@ -43,7 +43,7 @@ class GADocLink : public GRefCount {
 class GAObjectNativeImp : public GAObjectImp {
   public:
     bool IsValid() const override;
-    GAStorage GetStorage() const override { return _id.IsDirect() ? GAStorage::Direct : GAStorage::Indirect; }
+    GAStorage GetStorage() const override { return id_.IsDirect() ? GAStorage::Direct : GAStorage::Indirect; }
     bool IsCompressed() const override;
     bool IsInXRefStream() const override;
     void SetCompressed(bool compressed) override;
@@ -55,9 +55,9 @@ class GAObjectNativeImp : public GAObjectImp {
     GAObjectNativeImp* AsNative() override { return this; }
     virtual GANativeIndirectReference* AsReference() { return nullptr; }
 
-    const GAObjectID& GetID() const { return _id; }
+    const GAObjectID& GetID() const { return id_; }
     // Null until the value is attached, and after its document has gone.
-    GADocNativeImp* GetOwner() const { return _owner ? _owner->GetDoc() : nullptr; }
+    GADocNativeImp* GetOwner() const { return owner_ ? owner_->GetDoc() : nullptr; }
     GANativeObjectFactory& GetObjectFactory() const;
     int64_t GetByteOffset() const;
 
@@ -67,15 +67,15 @@ class GAObjectNativeImp : public GAObjectImp {
     virtual void ClearContainer();
     // Releases the contents, so that cycles end.
     virtual void DetachFromDoc() {}
-    virtual void SetIdWord(const GAObjectID& id) { _id = id; }
+    virtual void SetIdWord(const GAObjectID& id) { id_ = id; }
     // Takes the number and generation and keeps the flags.
     virtual void SetObjectNumber(const GAObjectID& id);
-    virtual void AttachToDoc(const GSharedObject<GADocLink>& doc) { _owner = doc; }
+    virtual void AttachToDoc(const GSharedObject<GADocLink>& doc) { owner_ = doc; }
     virtual void Decrypt(const GAStandardSecurityHandler&) {}
 
     // Marks the indirect object that holds the value, and the document.
     virtual void MarkDirty();
-    void ClearChanged() { _id.word &= ~GAObjectID::kChanged; }
+    void ClearChanged() { id_.word &= ~GAObjectID::kChanged; }
     // Whether nobody outside holds the value or a direct one inside.
     virtual bool IsUnshared() const;
 
@@ -87,9 +87,9 @@ class GAObjectNativeImp : public GAObjectImp {
   protected:
     // As the parser makes values: direct, in no container.
     GAObjectNativeImp() = default;
-    explicit GAObjectNativeImp(const GAObjectID& id) : _id(id) {}
+    explicit GAObjectNativeImp(const GAObjectID& id) : id_(id) {}
 
   private:
-    GAObjectID _id;
-    GSharedObject<GADocLink> _owner;
+    GAObjectID id_;
+    GSharedObject<GADocLink> owner_;
 };

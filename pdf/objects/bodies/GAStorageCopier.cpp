@@ -5,20 +5,20 @@
 #include "pdf/objects/values/GADict.h"
 
 void GAStorageCopier::Visit(GAObjectImp& object) {
-    if (!_visited.insert(GAObject(&object)).second) throw GAExWrongObjectType();
+    if (!visited_.insert(GAObject(&object)).second) throw GAExWrongObjectType();
 }
 
 void GAStorageCopier::CopyContents(const GAObject& source, const GAObject& copy, const GADoc& doc) {
-    _jobs.push_back({source, copy});
-    if (_running) return;
+    jobs_.push_back({source, copy});
+    if (running_) return;
     // A copier that has thrown isn't used again.
-    _running = true;
-    while (!_jobs.empty()) {
-        Job next = std::move(_jobs.back());
-        _jobs.pop_back();
+    running_ = true;
+    while (!jobs_.empty()) {
+        Job next = std::move(jobs_.back());
+        jobs_.pop_back();
         Fill(next, doc);
     }
-    _running = false;
+    running_ = false;
 }
 
 void GAStorageCopier::Fill(const Job& job, const GADoc& doc) {

@@ -22,7 +22,7 @@ class GAStorageCopier {
 
     void Fill(const Job& job, const GADoc& doc);
 
-    std::unordered_set<GAObject, GAObjectIdentityHash> _visited;
-    std::vector<Job> _jobs;
-    bool _running = false;
+    std::unordered_set<GAObject, GAObjectIdentityHash> visited_;
+    std::vector<Job> jobs_;
+    bool running_ = false;
 };

@@ -36,17 +36,17 @@ int64_t GetLength(const GADict& dict) {
 }  // namespace
 
 GAStreamNativeImp::GAStreamNativeImp(const GADict& dict, std::unique_ptr<GPartialInStream> source)
-    : _dict(dict), _source(std::move(source)), _endIsKnown(false) {}
+    : dict_(dict), source_(std::move(source)), endIsKnown_(false) {}
 
 GAStreamNativeImp::GAStreamNativeImp(const GAObjectID& id, const GADict& dict, std::unique_ptr<GPartialInStream> source)
-    : GAObjectNativeImp(id), _dict(dict), _source(std::move(source)), _endIsKnown(true) {
+    : GAObjectNativeImp(id), dict_(dict), source_(std::move(source)), endIsKnown_(true) {
     GetDictImp().PrepareForContainer(id);
     GetDictImp().SetIdWord({id.word | GAObjectID::kDirect, id.generation});
 }
 
 void GAStreamNativeImp::ReplaceDataSource(std::unique_ptr<GPartialInStream> source) {
-    _source = std::move(source);
-    _endIsKnown = true;
+    source_ = std::move(source);
+    endIsKnown_ = true;
 }
 
 void GAStreamNativeImp::GetData(GBuffer& out) {
@@ -65,12 +65,12 @@ void GAStreamNativeImp::GetData(GBuffer& out) {
 
 std::unique_ptr<GInStream> GAStreamNativeImp::GetStream(bool decoded) {
     std::unique_ptr<GInStream> data;
-    if (const GAObject file = _dict.Get(FileKey()); !file.IsNull()) {
+    if (const GAObject file = dict_.Get(FileKey()); !file.IsNull()) {
         data = GAOpenExternalFile(file, GetDoc());
     } else {
-        if (!_endIsKnown) _source->SetLength(GetLength(_dict));
-        _endIsKnown = true;
-        data = _source->Clone();
+        if (!endIsKnown_) source_->SetLength(GetLength(dict_));
+        endIsKnown_ = true;
+        data = source_->Clone();
         if (!data) throw GSimpleException(2452);
     }
     if (!decoded) return data;
@@ -80,25 +80,25 @@ std::unique_ptr<GInStream> GAStreamNativeImp::GetStream(bool decoded) {
 }
 
 void GAStreamNativeImp::GetFilters(GArray<GAFilter>& filters) const {
-    GADocFactory::GetFilters(_dict, filters);
+    GADocFactory::GetFilters(dict_, filters);
 }
 
 GAObject GAStreamNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
     const GAStream source(this);
     GAObject found;
     if (strategy.FindCloneIn(target, source, found)) return found;
-    if (const GAObject file = _dict.Get(FileKey()); !file.IsNull()) return CloneExternal(file, strategy, target);
+    if (const GAObject file = dict_.Get(FileKey()); !file.IsNull()) return CloneExternal(file, strategy, target);
     return static_cast<GANativeObjectFactory*>(target.GetObjectFactory())->CopyStream(source, strategy);
 }
 
 // The data moves into the target's file.
 GAObject GAStreamNativeImp::CloneExternal(const GAObject& file, GACloneStrategy& strategy, const GADoc& target) {
     const GADict dict(target, GAStorage::Direct);
-    if (_dict.Get(LengthKey()).IsIndirect()) dict.Put(LengthKey(), GANumber(target, 0, GAStorage::Indirect));
+    if (dict_.Get(LengthKey()).IsIndirect()) dict.Put(LengthKey(), GANumber(target, 0, GAStorage::Indirect));
     const std::unique_ptr<GInStream> data = GAOpenExternalFile(file, GetDoc());
     const GAStream clone = target.GetObjectFactory()->NewStream(dict, *data, true, {});
     strategy.AddClone(GAObject(this), clone);
-    strategy.CloneAllEntries(_dict, dict, target, LengthKey());
+    strategy.CloneAllEntries(dict_, dict, target, LengthKey());
     return clone;
 }
 
@@ -135,12 +135,12 @@ void GAStreamNativeImp::AttachToDoc(const GSharedObject<GADocLink>& doc) {
 
 void GAStreamNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
     // Without a length the data can't be read anyway, and GetStream says so.
-    if (!_dict.Has(FileKey()) && _dict.Get(LengthKey()).GetType() == GAType::Number) {
-        _source->SetLength(GetLength(_dict));
+    if (!dict_.Has(FileKey()) && dict_.Get(LengthKey()).GetType() == GAType::Number) {
+        source_->SetLength(GetLength(dict_));
         const auto number = static_cast<int32_t>(GetID().GetNumber());
-        _source = std::make_unique<GPartialInStream>(
-            handler.NewDecryptStream(std::move(_source), number, GetID().generation), 0, -1);
-        _endIsKnown = true;
+        source_ = std::make_unique<GPartialInStream>(
+            handler.NewDecryptStream(std::move(source_), number, GetID().generation), 0, -1);
+        endIsKnown_ = true;
     }
     GetDictImp().Decrypt(handler);
 }
@@ -170,6 +170,6 @@ int64_t GAStreamNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const 
 // Encryption pads, so the stored data may be longer or shorter than what the dictionary says.
 void GAStreamNativeImp::SetLength(GInStream& data) {
     const auto length = static_cast<int64_t>(GGetStreamLength(data));
-    if (length != GetLength(_dict))
-        _dict.Put(LengthKey(), GANumber(GetDoc(), static_cast<double>(length), GAStorage::Direct));
+    if (length != GetLength(dict_))
+        dict_.Put(LengthKey(), GANumber(GetDoc(), static_cast<double>(length), GAStorage::Direct));
 }

@@ -18,7 +18,7 @@ class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
 
     void ReplaceDataSource(std::unique_ptr<GPartialInStream> source);
 
-    GADict GetDict() const override { return _dict; }
+    GADict GetDict() const override { return dict_; }
     // Throws GSimpleException 2452 when there is more data than memory should hold.
     void GetData(GBuffer& out) override;
     std::unique_ptr<GInStream> GetStream(bool decoded) override;
@@ -44,12 +44,12 @@ class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
 
   private:
-    GAObjectNativeImp& GetDictImp() const { return *_dict.GetImp()->AsNative(); }
+    GAObjectNativeImp& GetDictImp() const { return *dict_.GetImp()->AsNative(); }
     GAObject CloneExternal(const GAObject& file, GACloneStrategy& strategy, const GADoc& target);
     void SetLength(GInStream& data);
 
-    GADict _dict;
-    std::unique_ptr<GPartialInStream> _source;
+    GADict dict_;
+    std::unique_ptr<GPartialInStream> source_;
     // Whether the window ends where the data does.
-    bool _endIsKnown;
+    bool endIsKnown_;
 };

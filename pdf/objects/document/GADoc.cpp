@@ -32,7 +32,7 @@ void PutDate(const GADoc& doc, const char* key, const GDateTime& date) {
 }  // namespace
 
 GADoc::GADoc(const GPathName& path) : GADoc(GADocFactory::Get()->OpenDocument(path, GBuffer(), true)) {}
-GADoc::GADoc(GADocImp& imp) : _object(imp.AsObject()) {}
+GADoc::GADoc(GADocImp& imp) : object_(imp.AsObject()) {}
 
 void GADoc::AcquireDefault() {
     ++GetScratch().starts;
@@ -65,9 +65,9 @@ void GADoc::Close() const {
 void GADoc::Save(const GADocSaveParams& params) {
     // Where there is no information and none can be made, or something else in its place, it stays so.
     const bool canHaveDate = HasInfo() ? GetInfo().GetType() == GAType::Dict : GetImp()->IsWritable();
-    if (!_keepModDate && canHaveDate) SetModDate(GDateTime(true));
+    if (!keepModDate_ && canHaveDate) SetModDate(GDateTime(true));
     GetImp()->Save(params);
-    _keepModDate = false;
+    keepModDate_ = false;
 }
 
 const GPathName& GADoc::GetPathName() const {
@@ -132,7 +132,7 @@ void GADoc::SetCreationDate(const GDateTime& date) const {
 
 void GADoc::SetModDate(const GDateTime& date) {
     PutDate(*this, "ModDate", date);
-    _keepModDate = true;
+    keepModDate_ = true;
 }
 
 void GADoc::GetRevisions(GArray<int64_t>& ends) const {

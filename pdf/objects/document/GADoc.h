@@ -30,12 +30,12 @@ class GADoc {
     static void AcquireDefault();
     static void ReleaseDefault();
 
-    bool IsSet() const { return _object.IsSet(); }
+    bool IsSet() const { return object_.IsSet(); }
     void Reset() { *this = GADoc(); }
-    GADocImp* GetImp() const { return _object.IsSet() ? _object.GetImp()->AsDoc() : nullptr; }
+    GADocImp* GetImp() const { return object_.IsSet() ? object_.GetImp()->AsDoc() : nullptr; }
     // The document as a PDF value.
-    const GAObject& GetObject() const { return _object; }
-    bool operator==(const GADoc& other) const { return _object == other._object; }
+    const GAObject& GetObject() const { return object_; }
+    bool operator==(const GADoc& other) const { return object_ == other.object_; }
 
     // Counts one more opener; an empty handle gets a new document.
     void LoadOrCreate();
@@ -79,6 +79,6 @@ class GADoc {
     void Flatten(GATokenStack& tokens) const;
 
   private:
-    GAObject _object;
-    bool _keepModDate = false;
+    GAObject object_;
+    bool keepModDate_ = false;
 };

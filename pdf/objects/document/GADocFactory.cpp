@@ -119,12 +119,12 @@ bool HasName(const GAObject& value, GAFilterKind kind) {
 class FilterWriter {
   public:
     FilterWriter(const GADict& dict, const GAObject& oldNames, const GAObject& oldParams)
-        : _dict(dict), _doc(dict.GetDoc()), _inline(dict.IsInline()), _oldNames(oldNames), _oldParams(oldParams) {}
+        : dict_(dict), doc_(dict.GetDoc()), inline_(dict.IsInline()), oldNames_(oldNames), oldParams_(oldParams) {}
 
     void Write(const GArray<GAFilter>& list, FilterKeys keys) const {
         if (list.IsEmpty()) {
-            _dict.Remove(keys.params);
-            _dict.Remove(keys.filter);
+            dict_.Remove(keys.params);
+            dict_.Remove(keys.filter);
         } else if (list.GetCount() == 1) {
             WriteSingle(list[0], keys);
         } else {
@@ -135,36 +135,36 @@ class FilterWriter {
 
   private:
     GAName MakeName(GAFilterKind kind, GAStorage storage) const {
-        return GAName(_doc, GAFilterNameFromKind(kind), storage);
+        return GAName(doc_, GAFilterNameFromKind(kind), storage);
     }
 
     void WriteSingle(const GAFilter& filter, FilterKeys keys) const {
-        if (!HasName(_oldNames, filter.GetKind()) || !_dict.Has(keys.filter))
-            _dict.Put(keys.filter, MakeName(filter.GetKind(), GetStorageLike(_oldNames, _inline)));
-        const GADict params(_doc, GetStorageLike(_oldParams, _inline));
+        if (!HasName(oldNames_, filter.GetKind()) || !dict_.Has(keys.filter))
+            dict_.Put(keys.filter, MakeName(filter.GetKind(), GetStorageLike(oldNames_, inline_)));
+        const GADict params(doc_, GetStorageLike(oldParams_, inline_));
         filter.WriteParams(params);
         Replace(keys.params, params, params.GetCount() > 0);
     }
 
     void WriteNames(const GArray<GAFilter>& list, GNameKey key) const {
-        const bool hasArray = _oldNames.GetType() == GAType::Array;
+        const bool hasArray = oldNames_.GetType() == GAType::Array;
         const GAArray names =
-            hasArray ? _oldNames.ToArray() : GAArray(_doc, _inline ? GAStorage::Inline : GAStorage::Direct);
+            hasArray ? oldNames_.ToArray() : GAArray(doc_, inline_ ? GAStorage::Inline : GAStorage::Direct);
         while (names.GetCount() > list.GetCount()) names.Remove(names.GetCount() - 1);
         for (int32_t i = 0; i < list.GetCount(); ++i) {
             const bool isNew = i >= names.GetCount();
             const GAObject old = names.Get(i);
             if (isNew || !HasName(old, list[i].GetKind()))
-                names.Put(i, MakeName(list[i].GetKind(), GetStorageLike(isNew ? names : old, _inline)));
+                names.Put(i, MakeName(list[i].GetKind(), GetStorageLike(isNew ? names : old, inline_)));
         }
-        if (!hasArray || !_dict.Has(key)) _dict.Put(key, names);
+        if (!hasArray || !dict_.Has(key)) dict_.Put(key, names);
     }
 
     void WriteParams(const GArray<GAFilter>& list, GNameKey key) const {
-        const GAArray all(_doc, GetStorageLike(_oldParams, _inline));
+        const GAArray all(doc_, GetStorageLike(oldParams_, inline_));
         bool hasParams = false;
         for (const GAFilter& filter : list) {
-            const GADict params(_doc, _inline ? GAStorage::Inline : GAStorage::Direct);
+            const GADict params(doc_, inline_ ? GAStorage::Inline : GAStorage::Direct);
             filter.WriteParams(params);
             hasParams |= params.GetCount() > 0;
             all.Append(params.GetCount() > 0 ? GAObject(params) : GANull());
@@ -174,17 +174,17 @@ class FilterWriter {
 
     void Replace(GNameKey key, const GAObject& value, bool isNeeded) const {
         if (isNeeded) {
-            _dict.Put(key, value);
+            dict_.Put(key, value);
         } else {
-            _dict.Remove(key);
+            dict_.Remove(key);
         }
     }
 
-    const GADict& _dict;
-    const GADoc _doc;
-    const bool _inline;
-    const GAObject _oldNames;
-    const GAObject _oldParams;
+    const GADict& dict_;
+    const GADoc doc_;
+    const bool inline_;
+    const GAObject oldNames_;
+    const GAObject oldParams_;
 };
 
 }  // namespace

@@ -18,9 +18,9 @@ namespace {
 class GAFiltersTest : public testing::Test {
   protected:
     GADict Open(const std::string& dict) {
-        _doc = std::make_unique<GTestDoc>(
+        doc_ = std::make_unique<GTestDoc>(
             "1 0 obj << /Type /Catalog /D << " + dict + " >> >> endobj trailer << /Root 1 0 R >>", true);
-        return (*_doc)->GetCatalog().GetDict(GNameKey("D"));
+        return (*doc_)->GetCatalog().GetDict(GNameKey("D"));
     }
     std::string GetKinds(const std::string& dict) {
         GArray<GAFilter> list;
@@ -30,7 +30,7 @@ class GAFiltersTest : public testing::Test {
         return kinds;
     }
 
-    std::unique_ptr<GTestDoc> _doc;
+    std::unique_ptr<GTestDoc> doc_;
 };
 
 TEST_F(GAFiltersTest, FollowTheDictionary) {
@@ -54,7 +54,7 @@ TEST_F(GAFiltersTest, ReadTheirParameters) {
         const GADict dict = Open(std::string("/Filter /FlateDecode /DecodeParms ") + params);
         GArray<GAFilter> list;
         GADocFactory::GetFilters(dict, list);
-        const GADict written(**_doc, GAStorage::Direct);
+        const GADict written(**doc_, GAStorage::Direct);
         list[0].WriteParams(written);
         EXPECT_EQ(written.GetCount(), 2);
         EXPECT_EQ(written.GetNumber(GNameKey("Columns")).GetInt(), 5);

@@ -42,7 +42,7 @@ enum GAPermission : int32_t {
 // A document behind the GADoc handles.
 class GADocImp {
   public:
-    GADocImp() : _undoManager(*this) {}
+    GADocImp() : undoManager_(*this) {}
     virtual ~GADocImp() = default;
     GADocImp(const GADocImp&) = delete;
     GADocImp& operator=(const GADocImp&) = delete;
@@ -62,7 +62,7 @@ class GADocImp {
     // Null when nothing is loaded.
     virtual GAPDFFile* GetFile() const = 0;
     virtual GAObjectFactory* GetObjectFactory() const = 0;
-    GAUndoManager& GetUndoManager() { return _undoManager; }
+    GAUndoManager& GetUndoManager() { return undoManager_; }
 
     // The version in the file's header; false when it has none.
     virtual bool GetHeaderVersion(int32_t& major, int32_t& minor) = 0;
@@ -111,14 +111,14 @@ class GADocImp {
 
     // How the next save encrypts, and that one alone; what its parameters say comes first. Null stands for what wasn't
     // set.
-    void SetUserPassword(const GBuffer& password) { _nextSecurity.userPassword = password; }
-    void SetOwnerPassword(const GBuffer& password) { _nextSecurity.ownerPassword = password; }
-    void SetSecuritySettings(const GADocSecuritySettings& settings) { _nextSecurity.settings = settings; }
-    void SetSaveWithoutEncryption(bool plain) { _nextSecurity.withoutEncryption = plain; }
-    const GBuffer* GetUserPassword() const { return GetIfSet(_nextSecurity.userPassword); }
-    const GBuffer* GetOwnerPassword() const { return GetIfSet(_nextSecurity.ownerPassword); }
-    const GADocSecuritySettings* GetSecuritySettings() const { return GetIfSet(_nextSecurity.settings); }
-    bool GetSaveWithoutEncryption() const { return _nextSecurity.withoutEncryption; }
+    void SetUserPassword(const GBuffer& password) { nextSecurity_.userPassword = password; }
+    void SetOwnerPassword(const GBuffer& password) { nextSecurity_.ownerPassword = password; }
+    void SetSecuritySettings(const GADocSecuritySettings& settings) { nextSecurity_.settings = settings; }
+    void SetSaveWithoutEncryption(bool plain) { nextSecurity_.withoutEncryption = plain; }
+    const GBuffer* GetUserPassword() const { return GetIfSet(nextSecurity_.userPassword); }
+    const GBuffer* GetOwnerPassword() const { return GetIfSet(nextSecurity_.ownerPassword); }
+    const GADocSecuritySettings* GetSecuritySettings() const { return GetIfSet(nextSecurity_.settings); }
+    bool GetSaveWithoutEncryption() const { return nextSecurity_.withoutEncryption; }
 
     // A number that the document keeps for its users.
     virtual int32_t GetTag() const = 0;
@@ -128,8 +128,8 @@ class GADocImp {
     virtual GAObjectImp* AsObject() = 0;
 
   protected:
-    const GASaveSecurity& GetNextSecurity() const { return _nextSecurity; }
-    void ForgetNextSecurity() { _nextSecurity = GASaveSecurity(); }
+    const GASaveSecurity& GetNextSecurity() const { return nextSecurity_; }
+    void ForgetNextSecurity() { nextSecurity_ = GASaveSecurity(); }
 
   private:
     template <class T>
@@ -137,6 +137,6 @@ class GADocImp {
         return value ? &*value : nullptr;
     }
 
-    GAUndoManager _undoManager;
-    GASaveSecurity _nextSecurity;
+    GAUndoManager undoManager_;
+    GASaveSecurity nextSecurity_;
 };

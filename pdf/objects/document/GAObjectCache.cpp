@@ -4,9 +4,9 @@
 
 #include "pdf/objects/document/GAObjectCacheRegistry.h"
 
-GAObjectCache::GAObjectCache(const GADoc& doc) : _doc(doc), _valid(true) {
+GAObjectCache::GAObjectCache(const GADoc& doc) : doc_(doc), valid_(true) {
     if (auto* registry = GAObjectCacheRegistry::Get()) {
-        _valid = registry->IsValid(doc);
+        valid_ = registry->IsValid(doc);
         registry->Add(*this);
     }
 }
@@ -16,8 +16,8 @@ GAObjectCache::~GAObjectCache() {
 }
 
 void GAObjectCache::SetValid(bool valid) {
-    if (valid == _valid) return;
-    _valid = valid;
+    if (valid == valid_) return;
+    valid_ = valid;
     ValidityChanged(valid);
 }
 
@@ -40,36 +40,36 @@ GAObjectCacheRegistry::GAObjectCacheRegistry() {
 }
 
 void GAObjectCacheRegistry::Add(GAObjectCache& cache) {
-    _caches[cache.GetDoc().GetObject()].insert(&cache);
+    caches_[cache.GetDoc().GetObject()].insert(&cache);
 }
 
 void GAObjectCacheRegistry::Remove(GAObjectCache& cache) {
-    auto found = _caches.find(cache.GetDoc().GetObject());
-    if (found == _caches.end()) return;
+    auto found = caches_.find(cache.GetDoc().GetObject());
+    if (found == caches_.end()) return;
     found->second.erase(&cache);
-    if (found->second.empty()) _caches.erase(found);
+    if (found->second.empty()) caches_.erase(found);
 }
 
 void GAObjectCacheRegistry::SetValidity(const GADoc& doc, bool valid) {
     if (valid) {
-        _invalid.erase(doc.GetObject());
+        invalid_.erase(doc.GetObject());
     } else {
-        _invalid.insert(doc.GetObject());
+        invalid_.insert(doc.GetObject());
     }
-    auto found = _caches.find(doc.GetObject());
-    if (found == _caches.end()) return;
+    auto found = caches_.find(doc.GetObject());
+    if (found == caches_.end()) return;
     // A cache may delete itself and others when it is told.
     std::vector<GAObjectCache*> told(found->second.begin(), found->second.end());
     for (GAObjectCache* cache : told) {
-        found = _caches.find(doc.GetObject());
-        if (found != _caches.end() && found->second.contains(cache)) cache->SetValid(valid);
+        found = caches_.find(doc.GetObject());
+        if (found != caches_.end() && found->second.contains(cache)) cache->SetValid(valid);
     }
 }
 
 void GAObjectCacheRegistry::OnMessage(int32_t id, const GADoc& doc) {
     if (id == GASignalReleaseCaches) return SetValidity(doc, false);
-    _caches.erase(doc.GetObject());
-    _invalid.erase(doc.GetObject());
+    caches_.erase(doc.GetObject());
+    invalid_.erase(doc.GetObject());
 }
 
 void GAObjectCacheRegistry::OnMessage(int32_t, const GADocDidSaveMessage& message) {

@@ -11,14 +11,14 @@ class GAObjectCache {
     GAObjectCache(const GAObjectCache&) = delete;
     GAObjectCache& operator=(const GAObjectCache&) = delete;
 
-    const GADoc& GetDoc() const { return _doc; }
-    bool IsValid() const { return _valid; }
+    const GADoc& GetDoc() const { return doc_; }
+    bool IsValid() const { return valid_; }
     void SetValid(bool valid);
 
   protected:
     virtual void ValidityChanged(bool valid) = 0;
 
   private:
-    GADoc _doc;
-    bool _valid;
+    GADoc doc_;
+    bool valid_;
 };

@@ -19,7 +19,7 @@ class GAObjectCacheRegistry : public GReceiver<GADoc>, public GReceiver<GADocDid
 
     void Add(GAObjectCache& cache);
     void Remove(GAObjectCache& cache);
-    bool IsValid(const GADoc& doc) const { return !_invalid.contains(doc.GetObject()); }
+    bool IsValid(const GADoc& doc) const { return !invalid_.contains(doc.GetObject()); }
     void SetValidity(const GADoc& doc, bool valid);
 
     void OnMessage(int32_t id, const GADoc& doc) override;
@@ -29,6 +29,6 @@ class GAObjectCacheRegistry : public GReceiver<GADoc>, public GReceiver<GADocDid
     GAObjectCacheRegistry();
 
     // Keyed by the documents' values.
-    std::unordered_set<GAObject, GAObjectIdentityHash> _invalid;
-    std::unordered_map<GAObject, std::unordered_set<GAObjectCache*>, GAObjectIdentityHash> _caches;
+    std::unordered_set<GAObject, GAObjectIdentityHash> invalid_;
+    std::unordered_map<GAObject, std::unordered_set<GAObjectCache*>, GAObjectIdentityHash> caches_;
 };

@@ -5,20 +5,20 @@
 #include "pdf/objects/values/GAValues.h"
 
 GAArray GAObjectFactory::NewInlineArray() {
-    return GAArray(new GAArrayInlineImp(GADoc(_doc)));
+    return GAArray(new GAArrayInlineImp(GADoc(doc_)));
 }
 GABool GAObjectFactory::NewInlineBool(bool value) {
-    return GABool(new GABoolInlineImp(GADoc(_doc), value));
+    return GABool(new GABoolInlineImp(GADoc(doc_), value));
 }
 GADict GAObjectFactory::NewInlineDict() {
-    return GADict(new GADictInlineImp(GADoc(_doc)));
+    return GADict(new GADictInlineImp(GADoc(doc_)));
 }
 GAName GAObjectFactory::NewInlineName(GNameKey name) {
-    return GAName(new GANameInlineImp(GADoc(_doc), name));
+    return GAName(new GANameInlineImp(GADoc(doc_), name));
 }
 GANumber GAObjectFactory::NewInlineNumber(double value) {
-    return GANumber(new GANumberInlineImp(GADoc(_doc), value));
+    return GANumber(new GANumberInlineImp(GADoc(doc_), value));
 }
 GAString GAObjectFactory::NewInlineString(const GBuffer& bytes) {
-    return GAString(new GAStringInlineImp(GADoc(_doc), bytes));
+    return GAString(new GAStringInlineImp(GADoc(doc_), bytes));
 }

@@ -18,7 +18,7 @@ struct GAObjectID;
 class GAObjectFactory {
   public:
     // The document owns the factory.
-    explicit GAObjectFactory(GADocImp& doc) : _doc(doc) {}
+    explicit GAObjectFactory(GADocImp& doc) : doc_(doc) {}
     virtual ~GAObjectFactory() = default;
     GAObjectFactory(const GAObjectFactory&) = delete;
     GAObjectFactory& operator=(const GAObjectFactory&) = delete;
@@ -51,5 +51,5 @@ class GAObjectFactory {
     virtual void GetRevisionXRefs(GArray<GAXRefOriginal*>& xrefs) = 0;
 
   private:
-    GADocImp& _doc;
+    GADocImp& doc_;
 };

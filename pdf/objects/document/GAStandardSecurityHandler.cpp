@@ -136,59 +136,59 @@ GAEncryptValues GAStandardSecurityHandler::ReadEncryptDict(const GADict& encrypt
 
 void GAStandardSecurityHandler::Open(const GAEncryptValues& values, const GBuffer& documentID,
                                      const GBuffer& password) {
-    _values = values;
-    _documentID = documentID;
+    values_ = values;
+    documentID_ = documentID;
     CheckValues();
-    if (_values.ownerHash.GetLength() != kPasswordLength || _values.userHash.GetLength() != kPasswordLength)
+    if (values_.ownerHash.GetLength() != kPasswordLength || values_.userHash.GetLength() != kPasswordLength)
         throw GAExLowLevel(1000124);
 
     GBuffer fromOwner;
-    _userAccess = true;
+    userAccess_ = true;
     if (!password.IsEmpty() && IsUserPassword(password)) {
-        _userPassword = password;
+        userPassword_ = password;
     } else {
-        _userAccess = IsUserPassword({});
+        userAccess_ = IsUserPassword({});
     }
     if (!password.IsEmpty() && IsOwnerPassword(password, fromOwner)) {
-        if (!_userAccess) _userPassword = fromOwner;
-        _userAccess = _ownerAccess = true;
-        if (password != _userPassword) _ownerPassword = password;
-    } else if (_userAccess) {
-        _ownerAccess = IsOwnerPassword({}, fromOwner);
+        if (!userAccess_) userPassword_ = fromOwner;
+        userAccess_ = ownerAccess_ = true;
+        if (password != userPassword_) ownerPassword_ = password;
+    } else if (userAccess_) {
+        ownerAccess_ = IsOwnerPassword({}, fromOwner);
     }
-    if (!_userAccess) throw GAExLowLevel(1000123);
-    _fileKey = ComputeFileKey(_userPassword);
+    if (!userAccess_) throw GAExLowLevel(1000123);
+    fileKey_ = ComputeFileKey(userPassword_);
 }
 
 void GAStandardSecurityHandler::CheckValues() {
-    if (_values.filterName != "Standard") throw GAExLowLevel(1000119);
-    if (_values.version != 1 && _values.version != 2 && _values.version != 4) throw GAExLowLevel(1000121);
-    if (_values.revision < 2 || _values.revision > 4) throw GAExLowLevel(1000122);
-    if (_values.version == 1) _values.keyLength = kShortKeyLength;
+    if (values_.filterName != "Standard") throw GAExLowLevel(1000119);
+    if (values_.version != 1 && values_.version != 2 && values_.version != 4) throw GAExLowLevel(1000121);
+    if (values_.revision < 2 || values_.revision > 4) throw GAExLowLevel(1000122);
+    if (values_.version == 1) values_.keyLength = kShortKeyLength;
 }
 
 GBuffer GAStandardSecurityHandler::ComputeFileKey(const GBuffer& userPassword) const {
     GBuffer data = PadPassword(userPassword);
-    data += _values.ownerHash;
+    data += values_.ownerHash;
     for (int shift = 0; shift < 32; shift += 8)
-        data.AppendByte(static_cast<uint8_t>(static_cast<uint32_t>(_values.permissions) >> shift));
-    data += _documentID;
-    if (_values.revision == 4 && !_values.encryptMetadata) data += "\xFF\xFF\xFF\xFF";
-    if (_values.revision == 2) return Digest(data).Substring(0, kShortKeyLength);
-    return DigestSlowly(data, _values.keyLength).Substring(0, _values.keyLength);
+        data.AppendByte(static_cast<uint8_t>(static_cast<uint32_t>(values_.permissions) >> shift));
+    data += documentID_;
+    if (values_.revision == 4 && !values_.encryptMetadata) data += "\xFF\xFF\xFF\xFF";
+    if (values_.revision == 2) return Digest(data).Substring(0, kShortKeyLength);
+    return DigestSlowly(data, values_.keyLength).Substring(0, values_.keyLength);
 }
 
 GBuffer GAStandardSecurityHandler::ComputeOwnerKey(const GBuffer& ownerPassword) const {
     const GBuffer padded = PadPassword(ownerPassword);
-    if (_values.revision == 2) return Digest(padded).Substring(0, kShortKeyLength);
-    return DigestSlowly(padded, kDigestLength).Substring(0, _values.keyLength);
+    if (values_.revision == 2) return Digest(padded).Substring(0, kShortKeyLength);
+    return DigestSlowly(padded, kDigestLength).Substring(0, values_.keyLength);
 }
 
 GBuffer GAStandardSecurityHandler::ComputeUserHash(const GBuffer& userPassword) const {
     const GBuffer key = ComputeFileKey(userPassword);
     const GBuffer padding = GBuffer::Borrow(kPadding, kPasswordLength);
-    if (_values.revision == 2) return RC4(padding, key);
-    GBuffer hash = Digest(GBuffer(kPadding, kPasswordLength) + _documentID);
+    if (values_.revision == 2) return RC4(padding, key);
+    GBuffer hash = Digest(GBuffer(kPadding, kPasswordLength) + documentID_);
     for (int32_t pass = 0; pass < kSlowPasses; ++pass) hash = RC4(hash, MixKey(key, pass));
     // Readers don't look at the rest.
     hash.AppendBytes(kPadding, kPasswordLength - kDigestLength);
@@ -196,31 +196,31 @@ GBuffer GAStandardSecurityHandler::ComputeUserHash(const GBuffer& userPassword) 
 }
 
 bool GAStandardSecurityHandler::IsUserPassword(const GBuffer& password) const {
-    const size_t compared = _values.revision == 2 ? kPasswordLength : kDigestLength;
-    return std::memcmp(ComputeUserHash(password).GetData(), _values.userHash.GetData(), compared) == 0;
+    const size_t compared = values_.revision == 2 ? kPasswordLength : kDigestLength;
+    return std::memcmp(ComputeUserHash(password).GetData(), values_.userHash.GetData(), compared) == 0;
 }
 
 bool GAStandardSecurityHandler::IsOwnerPassword(const GBuffer& password, GBuffer& userPassword) const {
     const GBuffer key = ComputeOwnerKey(password);
-    userPassword = _values.ownerHash;
-    for (int32_t pass = _values.revision == 2 ? 0 : kSlowPasses - 1; pass >= 0; --pass)
+    userPassword = values_.ownerHash;
+    for (int32_t pass = values_.revision == 2 ? 0 : kSlowPasses - 1; pass >= 0; --pass)
         userPassword = RC4(userPassword, MixKey(key, pass));
     return IsUserPassword(userPassword);
 }
 
 void GAStandardSecurityHandler::SetUpForSave(const GBuffer* userPassword, const GBuffer* ownerPassword,
                                              const GADocSecuritySettings* settings) {
-    if (!_ownerAccess) throw GAExLowLevel(1000126);
-    if (ownerPassword) _ownerPassword = *ownerPassword;
+    if (!ownerAccess_) throw GAExLowLevel(1000126);
+    if (ownerPassword) ownerPassword_ = *ownerPassword;
     if (userPassword) {
-        _userPassword = *userPassword;
-        _userAccess = true;
+        userPassword_ = *userPassword;
+        userAccess_ = true;
     }
-    if (_ownerPassword == _userPassword) _ownerPassword = GBuffer();
+    if (ownerPassword_ == userPassword_) ownerPassword_ = GBuffer();
     if (settings) ApplySettings(*settings);
-    _values.ownerHash = ComputeOwnerHash();
-    _values.userHash = ComputeUserHash(_userPassword);
-    _fileKey = ComputeFileKey(_userPassword);
+    values_.ownerHash = ComputeOwnerHash();
+    values_.userHash = ComputeUserHash(userPassword_);
+    fileKey_ = ComputeFileKey(userPassword_);
 }
 
 void GAStandardSecurityHandler::ChangeSecurity(const GBuffer& userPassword, const GBuffer& ownerPassword,
@@ -228,12 +228,12 @@ void GAStandardSecurityHandler::ChangeSecurity(const GBuffer& userPassword, cons
                                                const GADocSecuritySettings* settings) {
     GADocSecuritySettings complete = settings ? *settings : GADocSecuritySettings();
     if (complete.level == 0) complete.level = 2;
-    _values = GAEncryptValues();
-    _values.filterName = filterName;
-    _values.permissions = 0;
-    _documentID = documentID;
-    _userPassword = _ownerPassword = GBuffer();
-    _userAccess = _ownerAccess = true;
+    values_ = GAEncryptValues();
+    values_.filterName = filterName;
+    values_.permissions = 0;
+    documentID_ = documentID;
+    userPassword_ = ownerPassword_ = GBuffer();
+    userAccess_ = ownerAccess_ = true;
     SetUpForSave(&userPassword, &ownerPassword, &complete);
 }
 
@@ -243,33 +243,33 @@ void GAStandardSecurityHandler::ApplySettings(const GADocSecuritySettings& setti
     ApplyLevel(settings);
     ApplyPermissions(settings);
     CheckValues();
-    if (_values.version != 4) return;
-    if (level == 2) _values.streamMethod = _values.stringMethod = GACryptMethod::RC4;
-    if (level == 3) _values.streamMethod = _values.stringMethod = GACryptMethod::AES;
+    if (values_.version != 4) return;
+    if (level == 2) values_.streamMethod = values_.stringMethod = GACryptMethod::RC4;
+    if (level == 3) values_.streamMethod = values_.stringMethod = GACryptMethod::AES;
 }
 
 void GAStandardSecurityHandler::ApplyLevel(const GADocSecuritySettings& settings) {
-    if (settings.metadata != 0) _values.encryptMetadata = settings.metadata == 1 && settings.level != 1;
+    if (settings.metadata != 0) values_.encryptMetadata = settings.metadata == 1 && settings.level != 1;
     if (settings.level == 0) return;
-    _values.keyLength = settings.level == 1 ? kShortKeyLength : kDigestLength;
+    values_.keyLength = settings.level == 1 ? kShortKeyLength : kDigestLength;
     if (settings.level == 1) {
-        _values.encryptMetadata = false;
-        _values.version = 1;
-        _values.revision = 2;
-    } else if (settings.level == 2 && _values.encryptMetadata) {
-        _values.version = 2;
-        _values.revision = 3;
+        values_.encryptMetadata = false;
+        values_.version = 1;
+        values_.revision = 2;
+    } else if (settings.level == 2 && values_.encryptMetadata) {
+        values_.version = 2;
+        values_.revision = 3;
     } else {
         // Only crypt filters can leave something unencrypted.
-        _values.version = _values.revision = 4;
+        values_.version = values_.revision = 4;
     }
 }
 
 void GAStandardSecurityHandler::ApplyPermissions(const GADocSecuritySettings& settings) {
     constexpr uint32_t kAllButPages =
         kPrint | kModify | kCopy | kAnnotate | kFillForms | kAccessibility | kPrintHighQuality;
-    auto bits = static_cast<uint32_t>(_values.permissions);
-    const bool isFine = _values.revision >= 3;
+    auto bits = static_cast<uint32_t>(values_.permissions);
+    const bool isFine = values_.revision >= 3;
     const auto replace = [&](int32_t choice, uint32_t all, std::initializer_list<uint32_t> chosen) {
         if (choice == 0) return;
         bits &= ~all;
@@ -283,31 +283,31 @@ void GAStandardSecurityHandler::ApplyPermissions(const GADocSecuritySettings& se
              kModify | kAnnotate | ifFine(kFillForms)});
     replace(settings.copying, kCopy | kAccessibility, {kCopy | ifFine(kAccessibility), isShort ? 0 : kAccessibility});
     // Nobody could lift restrictions that no owner's password guards.
-    _values.permissions = static_cast<int32_t>(_ownerPassword.IsEmpty() ? kAllButPages : bits);
+    values_.permissions = static_cast<int32_t>(ownerPassword_.IsEmpty() ? kAllButPages : bits);
 }
 
 GBuffer GAStandardSecurityHandler::ComputeOwnerHash() const {
-    const GBuffer key = ComputeOwnerKey(_ownerPassword.IsEmpty() ? _userPassword : _ownerPassword);
-    GBuffer hash = PadPassword(_userPassword);
-    const int32_t passes = _values.revision == 2 ? 1 : kSlowPasses;
+    const GBuffer key = ComputeOwnerKey(ownerPassword_.IsEmpty() ? userPassword_ : ownerPassword_);
+    GBuffer hash = PadPassword(userPassword_);
+    const int32_t passes = values_.revision == 2 ? 1 : kSlowPasses;
     for (int32_t pass = 0; pass < passes; ++pass) hash = RC4(hash, MixKey(key, pass));
     return hash;
 }
 
 GACryptMethod GAStandardSecurityHandler::GetMethod(GACryptMethod chosen) const {
-    return _values.version == 4 ? chosen : GACryptMethod::RC4;
+    return values_.version == 4 ? chosen : GACryptMethod::RC4;
 }
 
 GBuffer GAStandardSecurityHandler::GetObjectKey(GACryptMethod method, int32_t objectNumber, int32_t generation) const {
-    GBuffer data = _fileKey;
+    GBuffer data = fileKey_;
     for (int shift = 0; shift < 24; shift += 8) data.AppendByte(static_cast<uint8_t>(objectNumber >> shift));
     for (int shift = 0; shift < 16; shift += 8) data.AppendByte(static_cast<uint8_t>(generation >> shift));
     if (method == GACryptMethod::AES) data += "sAlT";
-    return Digest(data).Substring(0, std::min(_fileKey.GetLength() + 5, kDigestLength));
+    return Digest(data).Substring(0, std::min(fileKey_.GetLength() + 5, kDigestLength));
 }
 
 void GAStandardSecurityHandler::DecryptString(GBuffer& bytes, int32_t objectNumber, int32_t generation) const {
-    if (const GACryptMethod method = GetMethod(_values.stringMethod);
+    if (const GACryptMethod method = GetMethod(values_.stringMethod);
         method >= GACryptMethod::RC4 && !bytes.IsEmpty()) {
         const auto stream = NewDecryptStream(method, std::make_unique<GMemoryInStream>(std::move(bytes)),
                                              GetObjectKey(method, objectNumber, generation));
@@ -317,7 +317,7 @@ void GAStandardSecurityHandler::DecryptString(GBuffer& bytes, int32_t objectNumb
 }
 
 void GAStandardSecurityHandler::EncryptString(GBuffer& bytes, int32_t objectNumber, int32_t generation) const {
-    if (const GACryptMethod method = GetMethod(_values.stringMethod); method >= GACryptMethod::RC4) {
+    if (const GACryptMethod method = GetMethod(values_.stringMethod); method >= GACryptMethod::RC4) {
         const auto stream = NewEncryptStream(method, std::make_unique<GMemoryInStream>(std::move(bytes)),
                                              GetObjectKey(method, objectNumber, generation));
         bytes = GBuffer();
@@ -327,13 +327,13 @@ void GAStandardSecurityHandler::EncryptString(GBuffer& bytes, int32_t objectNumb
 
 std::unique_ptr<GInStream> GAStandardSecurityHandler::NewDecryptStream(std::unique_ptr<GInStream> source,
                                                                        int32_t objectNumber, int32_t generation) const {
-    const GACryptMethod method = GetMethod(_values.streamMethod);
+    const GACryptMethod method = GetMethod(values_.streamMethod);
     return NewDecryptStream(method, std::move(source), GetObjectKey(method, objectNumber, generation));
 }
 
 std::unique_ptr<GInStream> GAStandardSecurityHandler::NewEncryptStream(std::unique_ptr<GInStream> source,
                                                                        int32_t objectNumber, int32_t generation) const {
-    const GACryptMethod method = GetMethod(_values.streamMethod);
+    const GACryptMethod method = GetMethod(values_.streamMethod);
     return NewEncryptStream(method, std::move(source), GetObjectKey(method, objectNumber, generation));
 }
 

@@ -55,11 +55,11 @@ class GAStandardSecurityHandler {
     void ChangeSecurity(const GBuffer& userPassword, const GBuffer& ownerPassword, const GBuffer& filterName,
                         const GBuffer& documentID, const GADocSecuritySettings* settings);
 
-    const GAEncryptValues& GetValues() const { return _values; }
-    bool HasOwnerAccess() const { return _ownerAccess; }
+    const GAEncryptValues& GetValues() const { return values_; }
+    bool HasOwnerAccess() const { return ownerAccess_; }
     // Null unless that access was granted.
-    const GBuffer* GetOwnerPassword() const { return _ownerAccess ? &_ownerPassword : nullptr; }
-    const GBuffer* GetUserPassword() const { return _userAccess ? &_userPassword : nullptr; }
+    const GBuffer* GetOwnerPassword() const { return ownerAccess_ ? &ownerPassword_ : nullptr; }
+    const GBuffer* GetUserPassword() const { return userAccess_ ? &userPassword_ : nullptr; }
 
     // With the key of the object that holds the string or stream.
     void DecryptString(GBuffer& bytes, int32_t objectNumber, int32_t generation) const;
@@ -89,11 +89,11 @@ class GAStandardSecurityHandler {
     static std::unique_ptr<GInStream> NewEncryptStream(GACryptMethod method, std::unique_ptr<GInStream> source,
                                                        const GBuffer& key);
 
-    GAEncryptValues _values;
-    GBuffer _documentID;
-    GBuffer _userPassword;
-    GBuffer _ownerPassword;
-    GBuffer _fileKey;
-    bool _userAccess = false;
-    bool _ownerAccess = false;
+    GAEncryptValues values_;
+    GBuffer documentID_;
+    GBuffer userPassword_;
+    GBuffer ownerPassword_;
+    GBuffer fileKey_;
+    bool userAccess_ = false;
+    bool ownerAccess_ = false;
 };

@@ -13,98 +13,98 @@ constexpr size_t kMaxSteps = 30;
 
 }  // namespace
 
-GAUndoManager::GAUndoManager(GADocImp& doc) : _doc(doc) {}
+GAUndoManager::GAUndoManager(GADocImp& doc) : doc_(doc) {}
 GAUndoManager::~GAUndoManager() = default;
 
 int32_t GAUndoManager::BeginStep() {
-    if (_current != kNothingUndone) DropRedo();
-    if (_steps.size() == kMaxSteps) DropOldestStep();
-    _steps.push_back({++_lastIdentifier, _records.size()});
-    return _lastIdentifier;
+    if (current_ != kNothingUndone) DropRedo();
+    if (steps_.size() == kMaxSteps) DropOldestStep();
+    steps_.push_back({++lastIdentifier_, records_.size()});
+    return lastIdentifier_;
 }
 
 void GAUndoManager::AddRecord(std::unique_ptr<GAUndoInfo> record) {
-    if (_steps.empty()) {
+    if (steps_.empty()) {
         GAUndoSuspender suspender(*this);
         record.reset();
         return;
     }
-    if (_current != kNothingUndone) DropRedo();
-    _records.push_back(std::move(record));
+    if (current_ != kNothingUndone) DropRedo();
+    records_.push_back(std::move(record));
 }
 
 void GAUndoManager::UndoTo(int32_t step) {
     int32_t target = FindStep(step);
-    if (target < 0 || (_current != kNothingUndone && target >= _current)) return;
+    if (target < 0 || (current_ != kNothingUndone && target >= current_)) return;
     GAUndoSuspender suspender(*this);
-    GSignal<GADoc>::Get(GASignalWillUndo).Send(GADoc(_doc));
-    for (size_t i = GetPosition(); i-- > _steps[target].firstRecord;) _records[i]->Undo();
-    _current = target;
-    GSignal<GADoc>::Get(GASignalDidUndo).Send(GADoc(_doc));
+    GSignal<GADoc>::Get(GASignalWillUndo).Send(GADoc(doc_));
+    for (size_t i = GetPosition(); i-- > steps_[target].firstRecord;) records_[i]->Undo();
+    current_ = target;
+    GSignal<GADoc>::Get(GASignalDidUndo).Send(GADoc(doc_));
 }
 
 void GAUndoManager::RedoTo(int32_t step) {
     int32_t target = FindStep(step);
-    if (_current == kNothingUndone || target < _current) return;
+    if (current_ == kNothingUndone || target < current_) return;
     GAUndoSuspender suspender(*this);
-    GSignal<GADoc>::Get(GASignalWillRedo).Send(GADoc(_doc));
-    bool isNewest = target + 1 == static_cast<int32_t>(_steps.size());
-    size_t end = isNewest ? _records.size() : _steps[target].firstRecord;
-    for (size_t i = GetPosition(); i < end; ++i) _records[i]->Redo();
-    _current = isNewest ? kNothingUndone : target;
-    GSignal<GADoc>::Get(GASignalDidRedo).Send(GADoc(_doc));
+    GSignal<GADoc>::Get(GASignalWillRedo).Send(GADoc(doc_));
+    bool isNewest = target + 1 == static_cast<int32_t>(steps_.size());
+    size_t end = isNewest ? records_.size() : steps_[target].firstRecord;
+    for (size_t i = GetPosition(); i < end; ++i) records_[i]->Redo();
+    current_ = isNewest ? kNothingUndone : target;
+    GSignal<GADoc>::Get(GASignalDidRedo).Send(GADoc(doc_));
 }
 
 void GAUndoManager::Clear() {
-    DeleteRecords(0, _records.size());
-    _steps.clear();
-    _current = kNothingUndone;
-    _lastIdentifier = 0;
+    DeleteRecords(0, records_.size());
+    steps_.clear();
+    current_ = kNothingUndone;
+    lastIdentifier_ = 0;
 }
 
 void GAUndoManager::DropOldestStep() {
-    SendDropped(_steps.front().identifier);
-    size_t count = _steps.size() > 1 ? _steps[1].firstRecord : _records.size();
+    SendDropped(steps_.front().identifier);
+    size_t count = steps_.size() > 1 ? steps_[1].firstRecord : records_.size();
     DeleteRecords(0, count);
-    _steps.erase(_steps.begin());
-    for (Step& step : _steps) step.firstRecord -= count;
+    steps_.erase(steps_.begin());
+    for (Step& step : steps_) step.firstRecord -= count;
 }
 
 // The oldest undone step stays, empty, and takes the edits to come.
 void GAUndoManager::DropRedo() {
-    DeleteRecords(GetPosition(), _records.size());
-    while (static_cast<int32_t>(_steps.size()) > _current + 1) {
-        SendDropped(_steps.back().identifier);
-        _steps.pop_back();
+    DeleteRecords(GetPosition(), records_.size());
+    while (static_cast<int32_t>(steps_.size()) > current_ + 1) {
+        SendDropped(steps_.back().identifier);
+        steps_.pop_back();
     }
-    _current = kNothingUndone;
+    current_ = kNothingUndone;
 }
 
 // Newest first. A record may hold the last handle to an object, whose end must not be recorded as an edit.
 void GAUndoManager::DeleteRecords(size_t first, size_t end) {
     GAUndoSuspender suspender(*this);
-    for (size_t i = end; i-- > first;) _records[i].reset();
-    _records.erase(_records.begin() + first, _records.begin() + end);
+    for (size_t i = end; i-- > first;) records_[i].reset();
+    records_.erase(records_.begin() + first, records_.begin() + end);
 }
 
 void GAUndoManager::SendDropped(int32_t step) {
-    GSignal<GPair<GADoc, unsigned long>>::Get(GASignalUndoStepDropped).Send({GADoc(_doc), step});
+    GSignal<GPair<GADoc, unsigned long>>::Get(GASignalUndoStepDropped).Send({GADoc(doc_), step});
 }
 
 int32_t GAUndoManager::FindStep(int32_t identifier) const {
-    for (size_t i = 0; i < _steps.size(); ++i) {
-        if (_steps[i].identifier == identifier) return static_cast<int32_t>(i);
+    for (size_t i = 0; i < steps_.size(); ++i) {
+        if (steps_[i].identifier == identifier) return static_cast<int32_t>(i);
     }
     return -1;
 }
 
 // The first record that is undone.
 size_t GAUndoManager::GetPosition() const {
-    return _current == kNothingUndone ? _records.size() : _steps[_current].firstRecord;
+    return current_ == kNothingUndone ? records_.size() : steps_[current_].firstRecord;
 }
 
 GAUndoSuspender::GAUndoSuspender(const GADoc& doc) : GAUndoSuspender(doc.GetUndoManager()) {}
-GAUndoSuspender::GAUndoSuspender(GAUndoManager& manager) : _manager(manager), _before(manager.IsSuspended()) {
+GAUndoSuspender::GAUndoSuspender(GAUndoManager& manager) : manager_(manager), before_(manager.IsSuspended()) {
     manager.SetSuspended(true);
 }
 

@@ -40,9 +40,9 @@ class GAUndoManager {
     void Clear();
 
     // Whether an edit made now is kept. If not, its record need not be made.
-    bool IsRecording() const { return !_suspended && !_steps.empty(); }
-    bool IsSuspended() const { return _suspended; }
-    void SetSuspended(bool suspended) { _suspended = suspended; }
+    bool IsRecording() const { return !suspended_ && !steps_.empty(); }
+    bool IsSuspended() const { return suspended_; }
+    void SetSuspended(bool suspended) { suspended_ = suspended; }
 
   private:
     struct Step {
@@ -58,13 +58,13 @@ class GAUndoManager {
     int32_t FindStep(int32_t identifier) const;
     size_t GetPosition() const;
 
-    GADocImp& _doc;
-    std::vector<std::unique_ptr<GAUndoInfo>> _records;
-    std::vector<Step> _steps;
-    int32_t _lastIdentifier = 0;
+    GADocImp& doc_;
+    std::vector<std::unique_ptr<GAUndoInfo>> records_;
+    std::vector<Step> steps_;
+    int32_t lastIdentifier_ = 0;
     // The oldest step that is undone.
-    int32_t _current = kNothingUndone;
-    bool _suspended = false;
+    int32_t current_ = kNothingUndone;
+    bool suspended_ = false;
 };
 
 // Suspends a document's undo recording for a scope.
@@ -72,11 +72,11 @@ class GAUndoSuspender {
   public:
     explicit GAUndoSuspender(const GADoc& doc);
     explicit GAUndoSuspender(GAUndoManager& manager);
-    ~GAUndoSuspender() { _manager.SetSuspended(_before); }
+    ~GAUndoSuspender() { manager_.SetSuspended(before_); }
     GAUndoSuspender(const GAUndoSuspender&) = delete;
     GAUndoSuspender& operator=(const GAUndoSuspender&) = delete;
 
   private:
-    GAUndoManager& _manager;
-    const bool _before;
+    GAUndoManager& manager_;
+    const bool before_;
 };

@@ -18,72 +18,72 @@ class GAUndoManagerTest : public testing::Test, GReceiver<GPair<GADoc, unsigned 
         GReceiver<GPair<GADoc, unsigned long>>::Subscribe(GASignalUndoStepDropped);
         for (int32_t id = GASignalWillUndo; id <= GASignalDidRedo; ++id) GReceiver<GADoc>::Subscribe(id);
     }
-    void OnMessage(int32_t, const GPair<GADoc, unsigned long>& dropped) override { _dropped.push_back(dropped.second); }
-    void OnMessage(int32_t id, const GADoc&) override { _signals.push_back(id); }
+    void OnMessage(int32_t, const GPair<GADoc, unsigned long>& dropped) override { dropped_.push_back(dropped.second); }
+    void OnMessage(int32_t id, const GADoc&) override { signals_.push_back(id); }
 
-    void Append(double value) { _array.Append(GANumber(*_doc, value, GAStorage::Direct)); }
+    void Append(double value) { array_.Append(GANumber(*doc_, value, GAStorage::Direct)); }
     std::string Read() const {
         std::string text;
-        for (int32_t i = 0; i < _array.GetCount(); ++i) text += std::to_string(_array.GetNumber(i).GetInt());
+        for (int32_t i = 0; i < array_.GetCount(); ++i) text += std::to_string(array_.GetNumber(i).GetInt());
         return text;
     }
 
-    GTestDoc _doc{"1 0 obj << /A [0] >> endobj trailer << /Root 1 0 R >>", true};
-    GAArray _array = _doc->GetCatalog().GetArray(GNameKey("A"));
-    GAUndoManager& _undo = _doc->GetUndoManager();
-    std::vector<unsigned long> _dropped;
-    std::vector<int32_t> _signals;
+    GTestDoc doc_{"1 0 obj << /A [0] >> endobj trailer << /Root 1 0 R >>", true};
+    GAArray array_ = doc_->GetCatalog().GetArray(GNameKey("A"));
+    GAUndoManager& undo_ = doc_->GetUndoManager();
+    std::vector<unsigned long> dropped_;
+    std::vector<int32_t> signals_;
 };
 
 TEST_F(GAUndoManagerTest, StepsNameThePositionBeforeThem) {
     Append(9);
-    _undo.UndoTo(1);
+    undo_.UndoTo(1);
     EXPECT_EQ(Read(), "09") << "edits before the first step aren't kept";
     for (int32_t i = 1; i <= 4; ++i) {
-        ASSERT_EQ(_undo.BeginStep(), i);
+        ASSERT_EQ(undo_.BeginStep(), i);
         Append(i);
     }
-    _undo.UndoTo(2);
+    undo_.UndoTo(2);
     EXPECT_EQ(Read(), "091");
-    _undo.RedoTo(3);
+    undo_.RedoTo(3);
     EXPECT_EQ(Read(), "0912");
-    _undo.RedoTo(4);
+    undo_.RedoTo(4);
     EXPECT_EQ(Read(), "091234");
-    EXPECT_THAT(_signals, testing::ElementsAre(700, 701, 702, 703, 702, 703));
+    EXPECT_THAT(signals_, testing::ElementsAre(700, 701, 702, 703, 702, 703));
 
-    _undo.UndoTo(2);
+    undo_.UndoTo(2);
     Append(5);
-    EXPECT_THAT(_dropped, testing::ElementsAre(4, 3));
-    _undo.UndoTo(2);
+    EXPECT_THAT(dropped_, testing::ElementsAre(4, 3));
+    undo_.UndoTo(2);
     EXPECT_EQ(Read(), "091");
-    _undo.RedoTo(2);
+    undo_.RedoTo(2);
     EXPECT_EQ(Read(), "0915") << "the newest identifier redoes all";
 }
 
 TEST_F(GAUndoManagerTest, KeepsThirtySteps) {
     for (int32_t i = 1; i <= 31; ++i) {
-        _undo.BeginStep();
+        undo_.BeginStep();
         Append(i % 10);
     }
-    EXPECT_THAT(_dropped, testing::ElementsAre(1));
-    _undo.UndoTo(1);
-    EXPECT_EQ(_array.GetCount(), 32);
-    _undo.UndoTo(2);
+    EXPECT_THAT(dropped_, testing::ElementsAre(1));
+    undo_.UndoTo(1);
+    EXPECT_EQ(array_.GetCount(), 32);
+    undo_.UndoTo(2);
     EXPECT_EQ(Read(), "01");
 }
 
 TEST_F(GAUndoManagerTest, EveryEditGoesBackAndForth) {
-    GADict catalog = _doc->GetCatalog();
+    GADict catalog = doc_->GetCatalog();
     GNameKey a("A"), b("B");
-    catalog.Put(b, GAString(*_doc, GBuffer("b"), GAStorage::Direct));
-    auto number = [&](double value) { return GANumber(*_doc, value, GAStorage::Direct); };
+    catalog.Put(b, GAString(*doc_, GBuffer("b"), GAStorage::Direct));
+    auto number = [&](double value) { return GANumber(*doc_, value, GAStorage::Direct); };
     std::function<void()> edits[] = {
-        [&] { _array.Put(0, number(1)); },
-        [&] { _array.Put(3, number(1)); },
-        [&] { _array.Insert(0, number(1)); },
-        [&] { _array.Remove(0); },
-        [&] { _array.RemoveObject(_array.Get(0)); },
-        [&] { _array.Clear(); },
+        [&] { array_.Put(0, number(1)); },
+        [&] { array_.Put(3, number(1)); },
+        [&] { array_.Insert(0, number(1)); },
+        [&] { array_.Remove(0); },
+        [&] { array_.RemoveObject(array_.Get(0)); },
+        [&] { array_.Clear(); },
         [&] { catalog.Put(b, number(1)); },
         [&] { catalog.Put(GNameKey("C"), number(1)); },
         [&] { catalog.Remove(b); },
@@ -92,35 +92,35 @@ TEST_F(GAUndoManagerTest, EveryEditGoesBackAndForth) {
     };
     auto copy = [&] {
         GAObject object = catalog;
-        object.ConvertStorage(GAStorage::Inline, *_doc);
+        object.ConvertStorage(GAStorage::Inline, *doc_);
         return object;
     };
     auto isHex = [&] { return catalog.Get(b).GetType() == GAType::String && catalog.GetString(b).IsHex(); };
     for (size_t i = 0; i < std::size(edits); ++i) {
         GAObject before = copy();
-        int32_t step = _undo.BeginStep();
+        int32_t step = undo_.BeginStep();
         edits[i]();
         GAObject after = copy();
         bool hexAfter = isHex();
-        _undo.UndoTo(step);
+        undo_.UndoTo(step);
         EXPECT_TRUE(catalog.IsEquivalent(before)) << "edit " << i;
         EXPECT_FALSE(isHex());
-        _undo.RedoTo(step);
+        undo_.RedoTo(step);
         EXPECT_TRUE(catalog.IsEquivalent(after)) << "edit " << i;
         EXPECT_EQ(isHex(), hexAfter);
-        _undo.UndoTo(step);
+        undo_.UndoTo(step);
     }
 }
 
 TEST_F(GAUndoManagerTest, SuspendersNest) {
-    _undo.BeginStep();
+    undo_.BeginStep();
     {
-        GAUndoSuspender outer(*_doc);
-        { GAUndoSuspender inner(*_doc); }
+        GAUndoSuspender outer(*doc_);
+        { GAUndoSuspender inner(*doc_); }
         Append(1);
     }
     Append(2);
-    _undo.UndoTo(1);
+    undo_.UndoTo(1);
     EXPECT_EQ(Read(), "01");
 }
 

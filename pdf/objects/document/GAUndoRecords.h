@@ -15,94 +15,94 @@ GAUndoManager* GAGetRecordingUndoManager(const GAObject& object);
 class GAUndoArrayInsert : public GAUndoInfo {
   public:
     GAUndoArrayInsert(const GAArray& array, int32_t index, const GAObject& element)
-        : _array(array), _index(index), _element(element) {}
-    void Undo() override { _array.Remove(_index); }
-    void Redo() override { _array.Insert(_index, _element); }
+        : array_(array), index_(index), element_(element) {}
+    void Undo() override { array_.Remove(index_); }
+    void Redo() override { array_.Insert(index_, element_); }
 
   private:
-    GAArray _array;
-    int32_t _index;
-    GAObject _element;
+    GAArray array_;
+    int32_t index_;
+    GAObject element_;
 };
 
 class GAUndoArrayPut : public GAUndoInfo {
   public:
     GAUndoArrayPut(const GAArray& array, int32_t index, const GAObject& element, const GAObject& old)
-        : _array(array), _index(index), _element(element), _old(old) {}
-    void Undo() override { _array.Put(_index, _old); }
-    void Redo() override { _array.Put(_index, _element); }
+        : array_(array), index_(index), element_(element), old_(old) {}
+    void Undo() override { array_.Put(index_, old_); }
+    void Redo() override { array_.Put(index_, element_); }
 
   private:
-    GAArray _array;
-    int32_t _index;
-    GAObject _element;
-    GAObject _old;
+    GAArray array_;
+    int32_t index_;
+    GAObject element_;
+    GAObject old_;
 };
 
 class GAUndoArrayRemove : public GAUndoInfo {
   public:
     GAUndoArrayRemove(const GAArray& array, int32_t index, const GAObject& element)
-        : _array(array), _index(index), _element(element) {}
-    void Undo() override { _array.Insert(_index, _element); }
-    void Redo() override { _array.Remove(_index); }
+        : array_(array), index_(index), element_(element) {}
+    void Undo() override { array_.Insert(index_, element_); }
+    void Redo() override { array_.Remove(index_); }
 
   private:
-    GAArray _array;
-    int32_t _index;
-    GAObject _element;
+    GAArray array_;
+    int32_t index_;
+    GAObject element_;
 };
 
 class GAUndoDictPut : public GAUndoInfo {
   public:
     GAUndoDictPut(const GADict& dict, GNameKey key, const GAObject& value, const GAObject& old, bool wasPresent)
-        : _dict(dict), _key(key), _value(value), _old(old), _wasPresent(wasPresent) {}
+        : dict_(dict), key_(key), value_(value), old_(old), wasPresent_(wasPresent) {}
     void Undo() override {
-        if (_wasPresent) {
-            _dict.Put(_key, _old);
+        if (wasPresent_) {
+            dict_.Put(key_, old_);
         } else {
-            _dict.Remove(_key);
+            dict_.Remove(key_);
         }
     }
-    void Redo() override { _dict.Put(_key, _value); }
+    void Redo() override { dict_.Put(key_, value_); }
 
   private:
-    GADict _dict;
-    GNameKey _key;
-    GAObject _value;
-    GAObject _old;
-    bool _wasPresent;
+    GADict dict_;
+    GNameKey key_;
+    GAObject value_;
+    GAObject old_;
+    bool wasPresent_;
 };
 
 class GAUndoDictRemove : public GAUndoInfo {
   public:
-    GAUndoDictRemove(const GADict& dict, GNameKey key, const GAObject& value) : _dict(dict), _key(key), _value(value) {}
-    void Undo() override { _dict.Put(_key, _value); }
-    void Redo() override { _dict.Remove(_key); }
+    GAUndoDictRemove(const GADict& dict, GNameKey key, const GAObject& value) : dict_(dict), key_(key), value_(value) {}
+    void Undo() override { dict_.Put(key_, value_); }
+    void Redo() override { dict_.Remove(key_); }
 
   private:
-    GADict _dict;
-    GNameKey _key;
-    GAObject _value;
+    GADict dict_;
+    GNameKey key_;
+    GAObject value_;
 };
 
 // Changes nothing, but keeps a created object alive while edits in the history may need it again.
 class GAUndoObjectCreate : public GAUndoInfo {
   public:
-    explicit GAUndoObjectCreate(const GAObject& object) : _object(object) {}
+    explicit GAUndoObjectCreate(const GAObject& object) : object_(object) {}
     void Undo() override {}
     void Redo() override {}
 
   private:
-    GAObject _object;
+    GAObject object_;
 };
 
 class GAUndoStringHex : public GAUndoInfo {
   public:
-    GAUndoStringHex(const GAString& string, bool hex) : _string(string), _hex(hex) {}
-    void Undo() override { _string.SetHex(!_hex); }
-    void Redo() override { _string.SetHex(_hex); }
+    GAUndoStringHex(const GAString& string, bool hex) : string_(string), hex_(hex) {}
+    void Undo() override { string_.SetHex(!hex_); }
+    void Redo() override { string_.SetHex(hex_); }
 
   private:
-    GAString _string;
-    bool _hex;
+    GAString string_;
+    bool hex_;
 };

@@ -8,20 +8,20 @@
 class GAFilter {
   public:
     GAFilter() = default;
-    explicit GAFilter(GAFilterImp* imp) : _imp(imp) {}
+    explicit GAFilter(GAFilterImp* imp) : imp_(imp) {}
 
-    GAFilterImp* GetImp() const { return _imp.Get(); }
-    GAFilterKind GetKind() const { return _imp->GetKind(); }
+    GAFilterImp* GetImp() const { return imp_.Get(); }
+    GAFilterKind GetKind() const { return imp_->GetKind(); }
 
     std::unique_ptr<GInStream> NewEncodeStream(GStreamSource source) const {
-        return _imp->NewEncodeStream(std::move(source));
+        return imp_->NewEncodeStream(std::move(source));
     }
     std::unique_ptr<GInStream> NewDecodeStream(GStreamSource source) const {
-        return _imp->NewDecodeStream(std::move(source));
+        return imp_->NewDecodeStream(std::move(source));
     }
-    void WriteParams(const GADict& decodeParms) const { _imp->WriteParams(decodeParms); }
-    void ReadParams(const GADict& decodeParms) const { _imp->ReadParams(decodeParms); }
+    void WriteParams(const GADict& decodeParms) const { imp_->WriteParams(decodeParms); }
+    void ReadParams(const GADict& decodeParms) const { imp_->ReadParams(decodeParms); }
 
   private:
-    GSharedObject<GAFilterImp> _imp;
+    GSharedObject<GAFilterImp> imp_;
 };

@@ -156,7 +156,7 @@ std::unique_ptr<GInStream> GARunLengthFilterImp::NewDecodeStream(GStreamSource s
 GAFilter GACCITTFilterImp::Create(int32_t k, bool endOfLine, bool encodedByteAlign, int32_t columns, int32_t rows,
                                   bool endOfBlock, bool blackIs1, int32_t damagedRowsBeforeError) {
     auto* const filter = new GACCITTFilterImp;
-    filter->_parameters = {k, endOfLine, encodedByteAlign, columns, rows, endOfBlock, blackIs1, damagedRowsBeforeError};
+    filter->parameters_ = {k, endOfLine, encodedByteAlign, columns, rows, endOfBlock, blackIs1, damagedRowsBeforeError};
     return GAFilter(filter);
 }
 
@@ -167,69 +167,69 @@ GAFilter GACCITTFilterImp::CreateFromParams(const GADict& decodeParms) {
 }
 
 std::unique_ptr<GInStream> GACCITTFilterImp::NewEncodeStream(GStreamSource source) {
-    return std::make_unique<GCCITTEncode>(std::move(source), _parameters);
+    return std::make_unique<GCCITTEncode>(std::move(source), parameters_);
 }
 
 std::unique_ptr<GInStream> GACCITTFilterImp::NewDecodeStream(GStreamSource source) {
-    return std::make_unique<GCCITTDecode>(std::move(source), _parameters);
+    return std::make_unique<GCCITTDecode>(std::move(source), parameters_);
 }
 
 void GACCITTFilterImp::WriteParams(const GADict& decodeParms) const {
     decodeParms.Clear();
-    WriteIfNot(0, decodeParms, "K", _parameters.K);
-    WriteFlagIfNot(false, decodeParms, "EndOfLine", _parameters.EndOfLine);
-    WriteFlagIfNot(false, decodeParms, "EncodedByteAlign", _parameters.EncodedByteAlign);
-    WriteIfNot(1728, decodeParms, "Columns", _parameters.Columns);
-    WriteIfNot(0, decodeParms, "Rows", _parameters.Rows);
-    WriteFlagIfNot(true, decodeParms, "EndOfBlock", _parameters.EndOfBlock);
-    WriteFlagIfNot(false, decodeParms, "BlackIs1", _parameters.BlackIs1);
-    WriteIfNot(0, decodeParms, "DamagedRowsBeforeError", _parameters.DamagedRowsBeforeError);
+    WriteIfNot(0, decodeParms, "K", parameters_.K);
+    WriteFlagIfNot(false, decodeParms, "EndOfLine", parameters_.EndOfLine);
+    WriteFlagIfNot(false, decodeParms, "EncodedByteAlign", parameters_.EncodedByteAlign);
+    WriteIfNot(1728, decodeParms, "Columns", parameters_.Columns);
+    WriteIfNot(0, decodeParms, "Rows", parameters_.Rows);
+    WriteFlagIfNot(true, decodeParms, "EndOfBlock", parameters_.EndOfBlock);
+    WriteFlagIfNot(false, decodeParms, "BlackIs1", parameters_.BlackIs1);
+    WriteIfNot(0, decodeParms, "DamagedRowsBeforeError", parameters_.DamagedRowsBeforeError);
 }
 
 void GACCITTFilterImp::ReadParams(const GADict& decodeParms) {
     static const GNameKey kK("K"), kEndOfLine("EndOfLine"), kEncodedByteAlign("EncodedByteAlign"), kColumns("Columns"),
         kRows("Rows"), kEndOfBlock("EndOfBlock"), kBlackIs1("BlackIs1"), kDamagedRows("DamagedRowsBeforeError");
-    Read(decodeParms, kK, _parameters.K);
-    Read(decodeParms, kEndOfLine, _parameters.EndOfLine);
-    Read(decodeParms, kEncodedByteAlign, _parameters.EncodedByteAlign);
-    Read(decodeParms, kColumns, _parameters.Columns);
-    Read(decodeParms, kRows, _parameters.Rows);
-    Read(decodeParms, kEndOfBlock, _parameters.EndOfBlock);
-    Read(decodeParms, kBlackIs1, _parameters.BlackIs1);
-    Read(decodeParms, kDamagedRows, _parameters.DamagedRowsBeforeError);
+    Read(decodeParms, kK, parameters_.K);
+    Read(decodeParms, kEndOfLine, parameters_.EndOfLine);
+    Read(decodeParms, kEncodedByteAlign, parameters_.EncodedByteAlign);
+    Read(decodeParms, kColumns, parameters_.Columns);
+    Read(decodeParms, kRows, parameters_.Rows);
+    Read(decodeParms, kEndOfBlock, parameters_.EndOfBlock);
+    Read(decodeParms, kBlackIs1, parameters_.BlackIs1);
+    Read(decodeParms, kDamagedRows, parameters_.DamagedRowsBeforeError);
 }
 
 GAFilter GADCTFilterImp::Create(int32_t colorTransform, int32_t width, int32_t height, int32_t components,
                                 int32_t quality) {
     auto* const filter = new GADCTFilterImp;
-    filter->_decodingColorTransform = filter->_encodingColorTransform = colorTransform;
-    filter->_width = width;
-    filter->_height = height;
-    filter->_components = components;
-    filter->_quality = quality;
+    filter->decodingColorTransform_ = filter->encodingColorTransform_ = colorTransform;
+    filter->width_ = width;
+    filter->height_ = height;
+    filter->components_ = components;
+    filter->quality_ = quality;
     return GAFilter(filter);
 }
 
 std::unique_ptr<GInStream> GADCTFilterImp::NewEncodeStream(GStreamSource source) {
-    return std::make_unique<GDCTEncode>(std::move(source), _width, _height, _components, _encodingColorTransform,
-                                        _quality);
+    return std::make_unique<GDCTEncode>(std::move(source), width_, height_, components_, encodingColorTransform_,
+                                        quality_);
 }
 
 std::unique_ptr<GInStream> GADCTFilterImp::NewDecodeStream(GStreamSource source) {
-    return std::make_unique<GDCTDecode>(std::move(source), _decodingColorTransform);
+    return std::make_unique<GDCTDecode>(std::move(source), decodingColorTransform_);
 }
 
 void GADCTFilterImp::WriteParams(const GADict& decodeParms) const {
     decodeParms.Clear();
-    WriteIfNot(-1, decodeParms, "ColorTransform", _decodingColorTransform);
+    WriteIfNot(-1, decodeParms, "ColorTransform", decodingColorTransform_);
 }
 
 void GADCTFilterImp::WriteAllParams(const GADict& dict) const {
     dict.Clear();
-    Write(dict, "Colors", _components);
-    Write(dict, "Rows", _height);
-    Write(dict, "Columns", _width);
-    const int32_t quality = std::clamp(_quality, 1, 95);
+    Write(dict, "Colors", components_);
+    Write(dict, "Rows", height_);
+    Write(dict, "Columns", width_);
+    const int32_t quality = std::clamp(quality_, 1, 95);
     Write(dict, "QFactor", quality < 50 ? 50.0 / quality : 2 - 0.02 * quality);
 }
 
@@ -237,15 +237,15 @@ void GADCTFilterImp::ReadParams(const GADict& decodeParms) {
     static const GNameKey kColorTransform("ColorTransform");
     int32_t value = -1;
     Read(decodeParms, kColorTransform, value);
-    if (value == 0 || value == 1) _decodingColorTransform = value;
+    if (value == 0 || value == 1) decodingColorTransform_ = value;
 }
 
 GAFilter GAFlateFilterImp::Create(int32_t predictor, int32_t columns, int32_t colors, int32_t bitsPerComponent) {
     auto* const filter = new GAFlateFilterImp;
-    filter->_predictor = predictor;
-    filter->_columns = columns;
-    filter->_colors = colors;
-    filter->_bitsPerComponent = bitsPerComponent;
+    filter->predictor_ = predictor;
+    filter->columns_ = columns;
+    filter->colors_ = colors;
+    filter->bitsPerComponent_ = bitsPerComponent;
     return GAFilter(filter);
 }
 
@@ -257,38 +257,38 @@ GAFilter GAFlateFilterImp::CreateFromParams(const GADict& decodeParms) {
 
 std::unique_ptr<GInStream> GAFlateFilterImp::NewEncodeStream(GStreamSource source) {
     // Choosing the best filter for each row is not offered; the parameters written afterwards must say so.
-    if (_predictor == kPNGOptimum) _predictor = kNoPredictor;
-    if (_predictor == kNoPredictor) return EncodeAsFlate(std::move(source));
-    if (_predictor == kTIFF)
+    if (predictor_ == kPNGOptimum) predictor_ = kNoPredictor;
+    if (predictor_ == kNoPredictor) return EncodeAsFlate(std::move(source));
+    if (predictor_ == kTIFF)
         return EncodeAsFlate(
-            std::make_unique<GTIFFPred2Encode>(std::move(source), _columns, _colors, _bitsPerComponent));
-    if (_predictor < kPNGNone || _predictor > kPNGOptimum) throw GSimpleException(kErrorInvalidData);
-    const auto filter = static_cast<GPNGFilter>(_predictor - kPNGNone);
-    return EncodeAsFlate(std::make_unique<GPNGEncode>(filter, std::move(source), _columns, _colors, _bitsPerComponent));
+            std::make_unique<GTIFFPred2Encode>(std::move(source), columns_, colors_, bitsPerComponent_));
+    if (predictor_ < kPNGNone || predictor_ > kPNGOptimum) throw GSimpleException(kErrorInvalidData);
+    const auto filter = static_cast<GPNGFilter>(predictor_ - kPNGNone);
+    return EncodeAsFlate(std::make_unique<GPNGEncode>(filter, std::move(source), columns_, colors_, bitsPerComponent_));
 }
 
 std::unique_ptr<GInStream> GAFlateFilterImp::NewDecodeStream(GStreamSource source) {
-    return UndoPredictor(std::make_unique<GFlateDecode>(std::move(source)), _predictor, _columns, _colors,
-                         _bitsPerComponent);
+    return UndoPredictor(std::make_unique<GFlateDecode>(std::move(source)), predictor_, columns_, colors_,
+                         bitsPerComponent_);
 }
 
 void GAFlateFilterImp::WriteParams(const GADict& decodeParms) const {
     decodeParms.Clear();
-    WritePredictor(decodeParms, _predictor, _columns, _colors, _bitsPerComponent);
+    WritePredictor(decodeParms, predictor_, columns_, colors_, bitsPerComponent_);
 }
 
 void GAFlateFilterImp::ReadParams(const GADict& decodeParms) {
-    ReadPredictor(decodeParms, _predictor, _columns, _colors, _bitsPerComponent);
+    ReadPredictor(decodeParms, predictor_, columns_, colors_, bitsPerComponent_);
 }
 
 GAFilter GALZWFilterImp::Create(int32_t predictor, int32_t colors, int32_t bitsPerComponent, int32_t columns,
                                 int32_t earlyChange) {
     auto* const filter = new GALZWFilterImp;
-    filter->_predictor = predictor;
-    filter->_colors = colors;
-    filter->_bitsPerComponent = bitsPerComponent;
-    filter->_columns = columns;
-    filter->_earlyChange = earlyChange;
+    filter->predictor_ = predictor;
+    filter->colors_ = colors;
+    filter->bitsPerComponent_ = bitsPerComponent;
+    filter->columns_ = columns;
+    filter->earlyChange_ = earlyChange;
     return GAFilter(filter);
 }
 
@@ -303,20 +303,20 @@ std::unique_ptr<GInStream> GALZWFilterImp::NewEncodeStream(GStreamSource source)
 }
 
 std::unique_ptr<GInStream> GALZWFilterImp::NewDecodeStream(GStreamSource source) {
-    return UndoPredictor(std::make_unique<GLZWDecode>(std::move(source), _earlyChange != 0), _predictor, _columns,
-                         _colors, _bitsPerComponent);
+    return UndoPredictor(std::make_unique<GLZWDecode>(std::move(source), earlyChange_ != 0), predictor_, columns_,
+                         colors_, bitsPerComponent_);
 }
 
 void GALZWFilterImp::WriteParams(const GADict& decodeParms) const {
     decodeParms.Clear();
-    WritePredictor(decodeParms, _predictor, _columns, _colors, _bitsPerComponent);
-    WriteIfNot(1, decodeParms, "EarlyChange", _earlyChange);
+    WritePredictor(decodeParms, predictor_, columns_, colors_, bitsPerComponent_);
+    WriteIfNot(1, decodeParms, "EarlyChange", earlyChange_);
 }
 
 void GALZWFilterImp::ReadParams(const GADict& decodeParms) {
     static const GNameKey kEarlyChange("EarlyChange");
-    ReadPredictor(decodeParms, _predictor, _columns, _colors, _bitsPerComponent);
-    Read(decodeParms, kEarlyChange, _earlyChange);
+    ReadPredictor(decodeParms, predictor_, columns_, colors_, bitsPerComponent_);
+    Read(decodeParms, kEarlyChange, earlyChange_);
 }
 
 std::unique_ptr<GInStream> GAJBIG2FilterImp::NewEncodeStream(GStreamSource source) {
@@ -324,15 +324,15 @@ std::unique_ptr<GInStream> GAJBIG2FilterImp::NewEncodeStream(GStreamSource sourc
 }
 
 std::unique_ptr<GInStream> GAJBIG2FilterImp::NewDecodeStream(GStreamSource source) {
-    if (_globals.IsEmpty()) return std::make_unique<GJBIG2Decode>(std::move(source));
-    return std::make_unique<GJBIG2Decode>(std::move(source), std::make_unique<GMemoryInStream>(GBuffer(_globals)));
+    if (globals_.IsEmpty()) return std::make_unique<GJBIG2Decode>(std::move(source));
+    return std::make_unique<GJBIG2Decode>(std::move(source), std::make_unique<GMemoryInStream>(GBuffer(globals_)));
 }
 
 void GAJBIG2FilterImp::WriteParams(const GADict& decodeParms) const {
     decodeParms.Clear();
-    if (_globals.IsEmpty()) return;
+    if (globals_.IsEmpty()) return;
     const GADict dict(decodeParms.GetDoc(), GAStorage::Direct);
-    decodeParms.Put(GNameKey("JBIG2Globals"), GAStream(decodeParms.GetDoc(), dict, _globals, {}, false));
+    decodeParms.Put(GNameKey("JBIG2Globals"), GAStream(decodeParms.GetDoc(), dict, globals_, {}, false));
 }
 
 void GAJBIG2FilterImp::ReadParams(const GADict& decodeParms) {
@@ -344,57 +344,57 @@ void GAJBIG2FilterImp::ReadParams(const GADict& decodeParms) {
         Guard() { opening = true; }
         ~Guard() { opening = false; }
     } const guard;
-    decodeParms.GetStream(kGlobals).GetData(_globals);
+    decodeParms.GetStream(kGlobals).GetData(globals_);
 }
 
 GAFilter GAJPXFilterImp::Create(const int32_t size[2], int32_t components, int32_t bitsPerComponent, double rate,
                                 bool lossless) {
     auto* const filter = new GAJPXFilterImp;
     filter->SetSize(size);
-    filter->_components = components;
-    filter->_bitsPerComponent = bitsPerComponent;
-    filter->_rate = rate;
-    filter->_lossless = lossless;
+    filter->components_ = components;
+    filter->bitsPerComponent_ = bitsPerComponent;
+    filter->rate_ = rate;
+    filter->lossless_ = lossless;
     return GAFilter(filter);
 }
 
 void GAJPXFilterImp::SetSize(const int32_t size[2]) {
-    _width = size[0];
-    _height = size[1];
+    width_ = size[0];
+    height_ = size[1];
 }
 
 void GAJPXFilterImp::SetColorSpace(int32_t code, const GBuffer& iccProfile) {
-    _colorSpace = code;
-    _iccProfile = iccProfile;
+    colorSpace_ = code;
+    iccProfile_ = iccProfile;
 }
 
 std::unique_ptr<GInStream> GAJPXFilterImp::NewEncodeStream(GStreamSource source) {
-    if (_width < 1 || _height < 1 || _components < 1 || _bitsPerComponent < 1) {
+    if (width_ < 1 || height_ < 1 || components_ < 1 || bitsPerComponent_ < 1) {
         throw GSimpleException(kErrorInvalidDataToEncode);
     }
     GJPXHeader header;
-    header.width = static_cast<uint32_t>(_width);
-    header.height = static_cast<uint32_t>(_height);
-    header.components = static_cast<uint16_t>(_components);
-    header.bitDepth = static_cast<uint8_t>(_bitsPerComponent);
-    header.SetColorSpecs(_colorSpace, _iccProfile);
+    header.width = static_cast<uint32_t>(width_);
+    header.height = static_cast<uint32_t>(height_);
+    header.components = static_cast<uint16_t>(components_);
+    header.bitDepth = static_cast<uint8_t>(bitsPerComponent_);
+    header.SetColorSpecs(colorSpace_, iccProfile_);
     GJPXEncodeParams params;
-    params.Init(_rate);
-    params.lossy = !_lossless;
+    params.Init(rate_);
+    params.lossy = !lossless_;
     return std::make_unique<GANativeJPXEncodeStream>(std::move(source), header, params);
 }
 
 std::unique_ptr<GInStream> GAJPXFilterImp::NewDecodeStream(GStreamSource source) {
     auto stream = std::make_unique<GANativeJPXDecodeStream>(std::move(source));
     const GJPXHeader& header = *stream->GetHeader();
-    _width = static_cast<int32_t>(header.width);
-    _height = static_cast<int32_t>(header.height);
-    _components = header.components;
-    _bitsPerComponent = header.bitDepth;
-    _colorSpace = header.GetEnumeratedColorSpace();
-    _iccProfile = _colorSpace == 0 ? header.GetICCProfile() : GBuffer();
-    _rate = 1;
-    _lossless = true;
+    width_ = static_cast<int32_t>(header.width);
+    height_ = static_cast<int32_t>(header.height);
+    components_ = header.components;
+    bitsPerComponent_ = header.bitDepth;
+    colorSpace_ = header.GetEnumeratedColorSpace();
+    iccProfile_ = colorSpace_ == 0 ? header.GetICCProfile() : GBuffer();
+    rate_ = 1;
+    lossless_ = true;
     return stream;
 }
 
@@ -403,21 +403,21 @@ void GAJPXFilterImp::WriteAllParams(const GADict& dict) const {
     const GAStorage storage = GetStorageIn(dict);
     dict.Clear();
     dict.Put(GNameKey("ColorTransform"), GABool(doc, false, storage));
-    dict.Put(GNameKey("EncodeLosslessly"), GABool(doc, _lossless, storage));
-    Write(dict, "Quality", _lossless ? 100 : std::max(static_cast<int32_t>(_rate * 30), 1));
+    dict.Put(GNameKey("EncodeLosslessly"), GABool(doc, lossless_, storage));
+    Write(dict, "Quality", lossless_ ? 100 : std::max(static_cast<int32_t>(rate_ * 30), 1));
     Write(dict, "ResProgressionSize", 5);
-    Write(dict, "Width", _width);
-    Write(dict, "Height", _height);
-    Write(dict, "Colors", _components);
-    Write(dict, "BitsPerComponent", _bitsPerComponent);
+    Write(dict, "Width", width_);
+    Write(dict, "Height", height_);
+    Write(dict, "Colors", components_);
+    Write(dict, "BitsPerComponent", bitsPerComponent_);
     Write(dict, "TileHeight", 256);
     Write(dict, "TileWidth", 256);
 
     // The enumerated colour spaces of JPEG 2000: CMYK, CIELab, sRGB and grey.
-    const bool isEnumerated = _colorSpace == 12 || _colorSpace == 14 || _colorSpace == 16 || _colorSpace == 17;
-    const int32_t byComponents = _components == 2 || _components == 4 ? 12 : _components == 3 ? 16 : 17;
+    const bool isEnumerated = colorSpace_ == 12 || colorSpace_ == 14 || colorSpace_ == 16 || colorSpace_ == 17;
+    const int32_t byComponents = components_ == 2 || components_ == 4 ? 12 : components_ == 3 ? 16 : 17;
     const GADict method(doc, storage);
-    Write(method, "Method", isEnumerated ? _colorSpace : byComponents);
+    Write(method, "Method", isEnumerated ? colorSpace_ : byComponents);
     const GAArray colorSpace(doc, storage);
     colorSpace.Append(method);
     dict.Put(GNameKey("ColorSpace"), colorSpace);

@@ -46,9 +46,9 @@ class GACCITTFilterImp : public GAFilterImp {
                            bool endOfBlock, bool blackIs1, int32_t damagedRowsBeforeError);
     static GAFilter CreateFromParams(const GADict& decodeParms);
     static void SetColumns(const GAFilter& filter, int32_t columns) {
-        filter.GetImp()->AsCCITT()->_parameters.Columns = columns;
+        filter.GetImp()->AsCCITT()->parameters_.Columns = columns;
     }
-    static void SetRows(const GAFilter& filter, int32_t rows) { filter.GetImp()->AsCCITT()->_parameters.Rows = rows; }
+    static void SetRows(const GAFilter& filter, int32_t rows) { filter.GetImp()->AsCCITT()->parameters_.Rows = rows; }
 
     std::unique_ptr<GInStream> NewEncodeStream(GStreamSource source) override;
     std::unique_ptr<GInStream> NewDecodeStream(GStreamSource source) override;
@@ -59,7 +59,7 @@ class GACCITTFilterImp : public GAFilterImp {
     GACCITTFilterImp* AsCCITT() override { return this; }
 
   private:
-    GCCITTParameters _parameters;
+    GCCITTParameters parameters_;
 };
 
 class GADCTFilterImp : public GAFilterImp {
@@ -67,12 +67,12 @@ class GADCTFilterImp : public GAFilterImp {
     // A colour transform of -1 leaves the choice to the codec.
     static GAFilter Create(int32_t colorTransform, int32_t width, int32_t height, int32_t components, int32_t quality);
 
-    int32_t GetQuality() const { return _quality; }
+    int32_t GetQuality() const { return quality_; }
     int32_t GetColorTransform(bool forDecoding) const {
-        return forDecoding ? _decodingColorTransform : _encodingColorTransform;
+        return forDecoding ? decodingColorTransform_ : encodingColorTransform_;
     }
     void SetColorTransform(int32_t value, bool forDecoding) {
-        (forDecoding ? _decodingColorTransform : _encodingColorTransform) = value;
+        (forDecoding ? decodingColorTransform_ : encodingColorTransform_) = value;
     }
 
     std::unique_ptr<GInStream> NewEncodeStream(GStreamSource source) override;
@@ -85,12 +85,12 @@ class GADCTFilterImp : public GAFilterImp {
     GADCTFilterImp* AsDCT() override { return this; }
 
   private:
-    int32_t _decodingColorTransform = -1;
-    int32_t _encodingColorTransform = -1;
-    int32_t _components = 0;
-    int32_t _width = 0;
-    int32_t _height = 0;
-    int32_t _quality = 0;
+    int32_t decodingColorTransform_ = -1;
+    int32_t encodingColorTransform_ = -1;
+    int32_t components_ = 0;
+    int32_t width_ = 0;
+    int32_t height_ = 0;
+    int32_t quality_ = 0;
 };
 
 class GAFlateFilterImp : public GAFilterImp {
@@ -98,10 +98,10 @@ class GAFlateFilterImp : public GAFilterImp {
     // 1, 1, 1, 8 is plain Flate.
     static GAFilter Create(int32_t predictor, int32_t columns, int32_t colors, int32_t bitsPerComponent);
     static GAFilter CreateFromParams(const GADict& decodeParms);
-    static void SetColumns(const GAFilter& filter, int32_t columns) { filter.GetImp()->AsFlate()->_columns = columns; }
-    static void SetColors(const GAFilter& filter, int32_t colors) { filter.GetImp()->AsFlate()->_colors = colors; }
+    static void SetColumns(const GAFilter& filter, int32_t columns) { filter.GetImp()->AsFlate()->columns_ = columns; }
+    static void SetColors(const GAFilter& filter, int32_t colors) { filter.GetImp()->AsFlate()->colors_ = colors; }
     static void SetBitsPerComponent(const GAFilter& filter, int32_t bits) {
-        filter.GetImp()->AsFlate()->_bitsPerComponent = bits;
+        filter.GetImp()->AsFlate()->bitsPerComponent_ = bits;
     }
 
     std::unique_ptr<GInStream> NewEncodeStream(GStreamSource source) override;
@@ -113,10 +113,10 @@ class GAFlateFilterImp : public GAFilterImp {
     GAFlateFilterImp* AsFlate() override { return this; }
 
   private:
-    int32_t _predictor = 1;
-    int32_t _colors = 1;
-    int32_t _bitsPerComponent = 8;
-    int32_t _columns = 1;
+    int32_t predictor_ = 1;
+    int32_t colors_ = 1;
+    int32_t bitsPerComponent_ = 8;
+    int32_t columns_ = 1;
 };
 
 class GALZWFilterImp : public GAFilterImp {
@@ -134,11 +134,11 @@ class GALZWFilterImp : public GAFilterImp {
     GALZWFilterImp* AsLZW() override { return this; }
 
   private:
-    int32_t _predictor = 1;
-    int32_t _colors = 1;
-    int32_t _bitsPerComponent = 8;
-    int32_t _columns = 1;
-    int32_t _earlyChange = 1;
+    int32_t predictor_ = 1;
+    int32_t colors_ = 1;
+    int32_t bitsPerComponent_ = 8;
+    int32_t columns_ = 1;
+    int32_t earlyChange_ = 1;
 };
 
 class GAJBIG2FilterImp : public GAFilterImp {
@@ -155,7 +155,7 @@ class GAJBIG2FilterImp : public GAFilterImp {
     GAJBIG2FilterImp* AsJBIG2() override { return this; }
 
   private:
-    GBuffer _globals;
+    GBuffer globals_;
 };
 
 class GAJPXFilterImp : public GAFilterImp {
@@ -164,8 +164,8 @@ class GAJPXFilterImp : public GAFilterImp {
                            bool lossless);
 
     void SetSize(const int32_t size[2]);
-    void SetColors(int32_t components) { _components = components; }
-    void SetBitsPerComponent(int32_t bits) { _bitsPerComponent = bits; }
+    void SetColors(int32_t components) { components_ = components; }
+    void SetBitsPerComponent(int32_t bits) { bitsPerComponent_ = bits; }
     // An enumerated colour space of JPEG 2000, 0 for the profile, or -1 for none.
     void SetColorSpace(int32_t code, const GBuffer& iccProfile);
 
@@ -178,12 +178,12 @@ class GAJPXFilterImp : public GAFilterImp {
     GAJPXFilterImp* AsJPX() override { return this; }
 
   private:
-    int32_t _width = 0;
-    int32_t _height = 0;
-    int32_t _components = -1;
-    int32_t _bitsPerComponent = 8;
-    int32_t _colorSpace = -1;
-    GBuffer _iccProfile;
-    double _rate = 1;
-    bool _lossless = true;
+    int32_t width_ = 0;
+    int32_t height_ = 0;
+    int32_t components_ = -1;
+    int32_t bitsPerComponent_ = 8;
+    int32_t colorSpace_ = -1;
+    GBuffer iccProfile_;
+    double rate_ = 1;
+    bool lossless_ = true;
 };

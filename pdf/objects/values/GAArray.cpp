@@ -158,11 +158,11 @@ void GAArray::Flatten(GATokenStack& tokens) const {
 }
 
 GAArrayIterator::GAArrayIterator(const GAArray& array, bool reverse)
-    : _array(array), _imp(array.GetImp()->AsArray()->NewIterator(reverse)) {}
+    : array_(array), imp_(array.GetImp()->AsArray()->NewIterator(reverse)) {}
 GAArrayIterator::~GAArrayIterator() = default;
 bool GAArrayIterator::Next(GAObject& out) {
-    return _imp->Next(out);
+    return imp_->Next(out);
 }
 int32_t GAArrayIterator::GetIndex() const {
-    return _imp->GetIndex();
+    return imp_->GetIndex();
 }

@@ -61,6 +61,6 @@ class GAArrayIterator {
     int32_t GetIndex() const;
 
   private:
-    GAArray _array;
-    std::unique_ptr<GAArrayIteratorImp> _imp;
+    GAArray array_;
+    std::unique_ptr<GAArrayIteratorImp> imp_;
 };

@@ -107,14 +107,14 @@ void GADict::Flatten(GATokenStack& tokens) const {
     tokens.push_back({GAToken::Kind::DictBegin, *this});
 }
 
-GADictIterator::GADictIterator(const GADict& dict) : _dict(dict), _imp(dict.GetImp()->AsDict()->NewIterator()) {}
+GADictIterator::GADictIterator(const GADict& dict) : dict_(dict), imp_(dict.GetImp()->AsDict()->NewIterator()) {}
 GADictIterator::~GADictIterator() = default;
 bool GADictIterator::Next(GNameKey& key, GAObject& value) {
-    return _imp->Next(key, value);
+    return imp_->Next(key, value);
 }
 bool GADictIterator::NextKey(GNameKey& key) {
-    return _imp->NextKey(key);
+    return imp_->NextKey(key);
 }
 bool GADictIterator::NextValue(GAObject& value) {
-    return _imp->NextValue(value);
+    return imp_->NextValue(value);
 }

@@ -49,6 +49,6 @@ class GADictIterator {
     bool NextValue(GAObject& value);
 
   private:
-    GADict _dict;
-    std::unique_ptr<GADictIteratorImp> _imp;
+    GADict dict_;
+    std::unique_ptr<GADictIteratorImp> imp_;
 };

@@ -20,39 +20,39 @@ Imp* Require(Imp* imp) {
 }  // namespace
 
 GADoc GAObject::GetDoc() const {
-    return _imp->GetDoc();
+    return imp_->GetDoc();
 }
 
 GAArray GAObject::ToArray() const {
-    return GAArray(Require(_imp ? _imp->AsArray() : nullptr));
+    return GAArray(Require(imp_ ? imp_->AsArray() : nullptr));
 }
 GABool GAObject::ToBool() const {
-    return GABool(Require(_imp ? _imp->AsBool() : nullptr));
+    return GABool(Require(imp_ ? imp_->AsBool() : nullptr));
 }
 GADict GAObject::ToDict() const {
-    return GADict(Require(_imp ? _imp->AsDict() : nullptr));
+    return GADict(Require(imp_ ? imp_->AsDict() : nullptr));
 }
 GADoc GAObject::ToDoc() const {
-    return GADoc(*Require(_imp ? _imp->AsDoc() : nullptr));
+    return GADoc(*Require(imp_ ? imp_->AsDoc() : nullptr));
 }
 GAName GAObject::ToName() const {
-    return GAName(Require(_imp ? _imp->AsName() : nullptr));
+    return GAName(Require(imp_ ? imp_->AsName() : nullptr));
 }
 GANull GAObject::ToNull() const {
-    return GANull(Require(_imp ? _imp->AsNull() : nullptr));
+    return GANull(Require(imp_ ? imp_->AsNull() : nullptr));
 }
 GANumber GAObject::ToNumber() const {
-    return GANumber(Require(_imp ? _imp->AsNumber() : nullptr));
+    return GANumber(Require(imp_ ? imp_->AsNumber() : nullptr));
 }
 GAStream GAObject::ToStream() const {
-    return GAStream(Require(_imp ? _imp->AsStream() : nullptr));
+    return GAStream(Require(imp_ ? imp_->AsStream() : nullptr));
 }
 GAString GAObject::ToString() const {
-    return GAString(Require(_imp ? _imp->AsString() : nullptr));
+    return GAString(Require(imp_ ? imp_->AsString() : nullptr));
 }
 
 void GAObject::Clone(GACloneStrategy& strategy, const GADoc& target) {
-    *this = _imp->Clone(strategy, target);
+    *this = imp_->Clone(strategy, target);
 }
 
 void GAObject::CloneOrShare(GACloneStrategy& strategy, const GADoc& target) {
@@ -83,7 +83,7 @@ void GAObject::Reload() {
 void GAObject::ConvertStorage(GAStorage storage, const GADoc& doc) {
     if ((storage == GAStorage::Inline) == IsInline()) return;
     GAStorageCopier copier;
-    *this = _imp->Copy(copier, doc);
+    *this = imp_->Copy(copier, doc);
 }
 
 bool GAObject::CopyToDoc(const GADoc& doc, bool isInline) {
@@ -103,5 +103,5 @@ bool GAObject::CopyToDoc(const GADoc& doc, bool isInline) {
 
 bool GAObject::IsEquivalent(const GAObject& other) const {
     GADeepEquivalenceStrategy strategy;
-    return _imp->IsEquivalent(other, strategy);
+    return imp_->IsEquivalent(other, strategy);
 }

@@ -24,32 +24,32 @@ class GAVisitor;
 class GAObject {
   public:
     GAObject() = default;
-    explicit GAObject(GAObjectImp* imp) : _imp(imp) { AddRef(); }
-    GAObject(const GAObject& other) : _imp(other._imp) { AddRef(); }
-    GAObject(GAObject&& other) noexcept : _imp(std::exchange(other._imp, nullptr)) {}
+    explicit GAObject(GAObjectImp* imp) : imp_(imp) { AddRef(); }
+    GAObject(const GAObject& other) : imp_(other.imp_) { AddRef(); }
+    GAObject(GAObject&& other) noexcept : imp_(std::exchange(other.imp_, nullptr)) {}
     GAObject& operator=(GAObject other) noexcept {
-        std::swap(_imp, other._imp);
+        std::swap(imp_, other.imp_);
         return *this;
     }
     ~GAObject() { Reset(); }
 
-    bool IsSet() const { return _imp != nullptr; }
+    bool IsSet() const { return imp_ != nullptr; }
     void Reset() {
-        if (GAObjectImp* old = std::exchange(_imp, nullptr)) old->Release();
+        if (GAObjectImp* old = std::exchange(imp_, nullptr)) old->Release();
     }
-    GAObjectImp* GetImp() const { return _imp; }
-    bool operator==(const GAObject& other) const { return _imp == other._imp; }
+    GAObjectImp* GetImp() const { return imp_; }
+    bool operator==(const GAObject& other) const { return imp_ == other.imp_; }
 
-    GAType GetType() const { return _imp->GetType(); }
+    GAType GetType() const { return imp_->GetType(); }
     bool IsNull() const { return GetType() == GAType::Null; }
-    GAStorage GetStorage() const { return _imp->GetStorage(); }
-    bool IsIndirect() const { return _imp->IsIndirect(); }
-    bool IsDirect() const { return _imp->IsDirect(); }
-    bool IsInline() const { return _imp->IsInline(); }
+    GAStorage GetStorage() const { return imp_->GetStorage(); }
+    bool IsIndirect() const { return imp_->IsIndirect(); }
+    bool IsDirect() const { return imp_->IsDirect(); }
+    bool IsInline() const { return imp_->IsInline(); }
     // Direct objects of a file throw GAExLowLevelNative 1000101; inline ones answer 0.
-    int32_t GetObjectNumber() const { return _imp->GetObjectNumber(); }
-    int32_t GetGeneration() const { return _imp->GetGeneration(); }
-    int32_t GetUseCount() const { return _imp->GetUseCount(); }
+    int32_t GetObjectNumber() const { return imp_->GetObjectNumber(); }
+    int32_t GetGeneration() const { return imp_->GetGeneration(); }
+    int32_t GetUseCount() const { return imp_->GetUseCount(); }
     GADoc GetDoc() const;
 
     // The same object as a handle of its kind; GAExWrongObjectType when it is of another.
@@ -81,10 +81,10 @@ class GAObject {
 
   private:
     void AddRef() const {
-        if (_imp) _imp->AddRef();
+        if (imp_) imp_->AddRef();
     }
 
-    GAObjectImp* _imp = nullptr;
+    GAObjectImp* imp_ = nullptr;
 };
 
 // For tables keyed by the identity of objects.

@@ -16,36 +16,36 @@ GANativeObjectFactory* FindFactory(const GADoc& doc) {
 
 GAObjectPair::GAObjectPair(const GAObject& object) {
     if (!object.IsIndirect()) {
-        _value = object;
+        value_ = object;
         return;
     }
-    _doc = object.GetDoc();
-    _id = object.GetImp()->AsNative()->GetID();
-    if (auto* factory = FindFactory(_doc)) factory->AddObjectReference(_id);
+    doc_ = object.GetDoc();
+    id_ = object.GetImp()->AsNative()->GetID();
+    if (auto* factory = FindFactory(doc_)) factory->AddObjectReference(id_);
 }
 
-GAObjectPair::GAObjectPair(const GAObjectPair& other) : _doc(other._doc), _id(other._id), _value(other._value) {
-    if (auto* factory = FindFactory(_doc)) factory->AddObjectReference(_id);
+GAObjectPair::GAObjectPair(const GAObjectPair& other) : doc_(other.doc_), id_(other.id_), value_(other.value_) {
+    if (auto* factory = FindFactory(doc_)) factory->AddObjectReference(id_);
 }
 
 GAObjectPair::GAObjectPair(GAObjectPair&& other) noexcept
-    : _doc(std::exchange(other._doc, GADoc())), _id(other._id), _value(std::move(other._value)) {}
+    : doc_(std::exchange(other.doc_, GADoc())), id_(other.id_), value_(std::move(other.value_)) {}
 
 GAObjectPair& GAObjectPair::operator=(GAObjectPair other) noexcept {
-    std::swap(_doc, other._doc);
-    std::swap(_id, other._id);
-    std::swap(_value, other._value);
+    std::swap(doc_, other.doc_);
+    std::swap(id_, other.id_);
+    std::swap(value_, other.value_);
     return *this;
 }
 
 GAObjectPair::~GAObjectPair() {
-    if (auto* factory = FindFactory(_doc)) factory->RemoveObjectReference(_id);
+    if (auto* factory = FindFactory(doc_)) factory->RemoveObjectReference(id_);
 }
 
 GAObject GAObjectPair::GetObject() const {
-    return _value.IsSet() ? _value : FindFactory(_doc)->LoadObject(_id);
+    return value_.IsSet() ? value_ : FindFactory(doc_)->LoadObject(id_);
 }
 
 size_t GAObjectPair::Hash() const {
-    return GAObjectIdentityHash()(_value) ^ GAObjectIdentityHash()(_doc.GetObject()) ^ _id.Hash();
+    return GAObjectIdentityHash()(value_) ^ GAObjectIdentityHash()(doc_.GetObject()) ^ id_.Hash();
 }

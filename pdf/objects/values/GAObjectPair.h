@@ -21,15 +21,15 @@ class GAObjectPair {
 
     size_t Hash() const;
     bool operator==(const GAObjectPair& other) const {
-        return _doc == other._doc && _value == other._value && _id == other._id;
+        return doc_ == other.doc_ && value_ == other.value_ && id_ == other.id_;
     }
 
   private:
     // Both are set for an indirect object only.
-    GADoc _doc;
-    GAObjectID _id;
+    GADoc doc_;
+    GAObjectID id_;
     // Any other object.
-    GAObject _value;
+    GAObject value_;
 };
 
 template <>

@@ -18,9 +18,9 @@ namespace {
 
 class GAValuesTest : public testing::TestWithParam<GAStorage> {
   protected:
-    GANumber Number(double value) { return GANumber(*_doc, value, GetParam()); }
+    GANumber Number(double value) { return GANumber(*doc_, value, GetParam()); }
     GAArray Array(std::initializer_list<double> values) {
-        GAArray array(*_doc, GetParam());
+        GAArray array(*doc_, GetParam());
         for (double value : values) array.Append(Number(value));
         return array;
     }
@@ -32,7 +32,7 @@ class GAValuesTest : public testing::TestWithParam<GAStorage> {
         return std::string(out.GetView());
     }
 
-    GTestDoc _doc{"1 0 obj << /Type /Catalog >> endobj trailer << /Root 1 0 R >>"};
+    GTestDoc doc_{"1 0 obj << /Type /Catalog >> endobj trailer << /Root 1 0 R >>"};
 };
 
 // Both kinds of storage answer alike.
@@ -60,7 +60,7 @@ TEST_P(GAValuesTest, RemoveObjectGoesByIdentity) {
 
 TEST_P(GAValuesTest, TypedGettersRefuseOtherTypes) {
     GNameKey key("Key"), missing("Missing");
-    GADict dict(*_doc, GetParam());
+    GADict dict(*doc_, GetParam());
     dict.Put(key, Number(1));
     EXPECT_EQ(dict.GetNumber(key).GetInt(), 1);
     EXPECT_THROW(dict.GetDict(key), GAExWrongObjectType);
@@ -80,7 +80,7 @@ TEST_P(GAValuesTest, IteratorsSurviveChanges) {
     EXPECT_THAT(seen, testing::ElementsAre(0, 1, 2, 3));
     EXPECT_EQ(elements.GetIndex(), -1);
 
-    GADict dict(*_doc, GetParam());
+    GADict dict(*doc_, GetParam());
     for (const char* key : {"A", "B", "C", "D"}) dict.Put(GNameKey(key), Number(1));
     GADictIterator entries(dict);
     int count = 0;
@@ -134,21 +134,21 @@ TEST_P(GAValuesTest, TextOfStrings) {
         const char16_t* text;
     } cases[] = {{GBuffer("\xFE\xFF\0A", 4), u"A"}, {GBuffer("\xA0"), u"\u20AC"}, {GBuffer("plain"), u"plain"}};
     for (auto& c : cases) {
-        GString text = GAString(*_doc, c.bytes, GetParam()).GetText();
+        GString text = GAString(*doc_, c.bytes, GetParam()).GetText();
         std::u16string_view expected(c.text);
         EXPECT_TRUE(text == GString(expected.data(), 2 * expected.size(), GUnicodeEncoding::GetGlobal(), false));
     }
 }
 
 TEST_P(GAValuesTest, SyntaxOfPageContent) {
-    GADict dict(*_doc, GetParam());
-    dict.Put(GNameKey("A B"), GAName(*_doc, GBuffer("x#\xE9"), GetParam()));
+    GADict dict(*doc_, GetParam());
+    dict.Put(GNameKey("A B"), GAName(*doc_, GBuffer("x#\xE9"), GetParam()));
     EXPECT_EQ(Print(dict), "<< /A#20B /x#23#e9\n>>\n");
-    GAString string(*_doc, GBuffer("a(b)\\c\r"), GetParam());
+    GAString string(*doc_, GBuffer("a(b)\\c\r"), GetParam());
     EXPECT_EQ(Print(string), "(a\\(b\\)\\\\c\\r)\n");
     string.SetHex(true);
     EXPECT_EQ(Print(string), "<612862295c630d>");
-    EXPECT_EQ(Print(GABool(*_doc, true, GetParam())), "true\n");
+    EXPECT_EQ(Print(GABool(*doc_, true, GetParam())), "true\n");
 }
 
 // Stored caches and merges depend on these values.
@@ -158,7 +158,7 @@ TEST_P(GAValuesTest, Hashes) {
     EXPECT_EQ(deep.Hash(Array({})), 0);
     EXPECT_EQ(deep.Hash(Array({0})), 1234598863);
     EXPECT_EQ(deep.Hash(Number(-0.0)), 0);
-    GAString string(*_doc, GBuffer("ab"), GetParam());
+    GAString string(*doc_, GBuffer("ab"), GetParam());
     int32_t plain = string.Hash(deep);
     string.SetHex(true);
     EXPECT_EQ(string.Hash(deep), plain ^ 862425349);
@@ -169,7 +169,7 @@ TEST_P(GAValuesTest, StorageConverts) {
     GAArray array = Array({1});
     array.Append(Array({2}));
     GAObject copy = array;
-    copy.ConvertStorage(other, *_doc);
+    copy.ConvertStorage(other, *doc_);
     EXPECT_EQ(copy.GetStorage(), other);
     EXPECT_EQ(copy.ToArray().Get(1).GetStorage(), other);
     EXPECT_TRUE(copy.IsEquivalent(array));

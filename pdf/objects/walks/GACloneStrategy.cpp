@@ -14,22 +14,22 @@ GAObject GACloneStrategy::GetEntryReplacement(GNameKey, const GAObject&) {
 }
 
 void GACloneStrategy::AddClone(const GAObject& source, const GAObject& clone) {
-    if (_first || source.IsIndirect()) SetClone(source, clone);
-    _first = false;
+    if (first_ || source.IsIndirect()) SetClone(source, clone);
+    first_ = false;
 }
 
 void GACloneStrategy::SetClone(const GAObject& source, const GAObject& clone) {
-    _clones.insert_or_assign(GAObjectPair(source), GAObjectPair(clone));
+    clones_.insert_or_assign(GAObjectPair(source), GAObjectPair(clone));
 }
 
 void GACloneStrategy::RemoveClone(const GAObject& source) {
-    _clones.erase(GAObjectPair(source));
+    clones_.erase(GAObjectPair(source));
 }
 
 bool GACloneStrategy::FindClone(const GAObject& source, GAObject& clone) {
-    if (_clones.empty() || (_first && !source.IsIndirect())) return false;
-    auto found = _clones.find(GAObjectPair(source));
-    if (found == _clones.end()) return false;
+    if (clones_.empty() || (first_ && !source.IsIndirect())) return false;
+    auto found = clones_.find(GAObjectPair(source));
+    if (found == clones_.end()) return false;
     clone = found->second.GetObject();
     return true;
 }
@@ -52,19 +52,19 @@ void GACloneStrategy::CloneAllEntries(const GADict& source, const GADict& clone,
 }
 
 void GACloneStrategy::Run(Job job) {
-    _jobs.push_back(std::move(job));
-    if (_running) return;
+    jobs_.push_back(std::move(job));
+    if (running_) return;
     struct Running {
         GACloneStrategy& strategy;
         ~Running() {
-            strategy._jobs.clear();
-            strategy._running = false;
+            strategy.jobs_.clear();
+            strategy.running_ = false;
         }
     } running{*this};
-    _running = true;
-    while (!_jobs.empty()) {
-        Job next = std::move(_jobs.back());
-        _jobs.pop_back();
+    running_ = true;
+    while (!jobs_.empty()) {
+        Job next = std::move(jobs_.back());
+        jobs_.pop_back();
         Fill(next);
     }
 }
@@ -122,23 +122,23 @@ void GACloneStrategy::FillAllEntries(const GADict& source, const GADict& clone, 
 }
 
 GACloneAction GACloneKeepStrategy::GetEntryAction(GNameKey key, const GAObject&) {
-    bool isListed = std::find(_keys.begin(), _keys.end(), key) != _keys.end();
+    bool isListed = std::find(keys_.begin(), keys_.end(), key) != keys_.end();
     return isListed ? GACloneAction::Clone : GACloneAction::Share;
 }
 
 GAShallowCloneReplaceStrategy::GAShallowCloneReplaceStrategy(GAReplacementMap& replacements)
-    : _replacements(replacements) {
+    : replacements_(replacements) {
     for (auto& [source, replacement] : replacements) SetClone(source, replacement);
 }
 
 GACloneAction GAShallowCloneReplaceStrategy::GetElementAction(const GAObject& element) {
-    if (_replacements.empty()) return GACloneAction::Share;
-    if (_searchedAtSize != _replacements.size()) _searched.clear();
+    if (replacements_.empty()) return GACloneAction::Share;
+    if (searchedAtSize_ != replacements_.size()) searched_.clear();
     GAObject replacement = element;
     ReplaceInside(replacement, 0);
-    _searchedAtSize = _replacements.size();
+    searchedAtSize_ = replacements_.size();
     if (replacement == element) return GACloneAction::Share;
-    _handedOut[element] = replacement;
+    handedOut_[element] = replacement;
     return GACloneAction::Replace;
 }
 
@@ -146,17 +146,17 @@ GACloneAction GAShallowCloneReplaceStrategy::GetEntryAction(GNameKey, const GAOb
     return GetElementAction(value);
 }
 GAObject GAShallowCloneReplaceStrategy::GetElementReplacement(const GAObject& element) {
-    return _handedOut[element];
+    return handedOut_[element];
 }
 GAObject GAShallowCloneReplaceStrategy::GetEntryReplacement(GNameKey, const GAObject& value) {
-    return _handedOut[value];
+    return handedOut_[value];
 }
 
 void GAShallowCloneReplaceStrategy::AddClone(const GAObject& source, const GAObject& clone) {
     GAObject known;
     if (FindCloneIn(clone.GetDoc(), source, known)) return;
     GACloneStrategy::AddClone(source, clone);
-    _replacements[source] = clone;
+    replacements_[source] = clone;
 }
 
 namespace {
@@ -176,14 +176,14 @@ GAObject CloneShallow(const GAObject& object) {
 
 // Makes object what it becomes when everything below it is replaced; true when that is another object.
 bool GAShallowCloneReplaceStrategy::ReplaceInside(GAObject& object, int32_t depth) {
-    if (auto found = _replacements.find(object); found != _replacements.end()) {
+    if (auto found = replacements_.find(object); found != replacements_.end()) {
         // A direct object can't be put into a second container.
         object = found->second.IsIndirect() || found->second.IsNull() ? found->second : CloneShallow(found->second);
         return true;
     }
     GAType type = object.GetType();
     if (type != GAType::Array && type != GAType::Dict && type != GAType::Stream) return false;
-    if (depth >= kMaxReplaceDepth || !_searched.insert(object).second) return false;
+    if (depth >= kMaxReplaceDepth || !searched_.insert(object).second) return false;
     return type == GAType::Array ? ReplaceInArray(object, depth + 1) : ReplaceInDict(object, depth + 1);
 }
 
@@ -196,7 +196,7 @@ bool GAShallowCloneReplaceStrategy::ReplaceInArray(GAObject& object, int32_t dep
     }
     if (changed.empty()) return false;
     GAArray clone = CloneShallow(array).ToArray();
-    _replacements.try_emplace(array, clone);
+    replacements_.try_emplace(array, clone);
     for (auto& [index, element] : changed) clone.Put(index, element);
     object = clone;
     return true;
@@ -214,7 +214,7 @@ bool GAShallowCloneReplaceStrategy::ReplaceInDict(GAObject& object, int32_t dept
     }
     if (changed.empty()) return false;
     GAObject clone = CloneShallow(object);
-    _replacements.try_emplace(object, clone);
+    replacements_.try_emplace(object, clone);
     GADict dict = isStream ? clone.ToStream().GetDict() : clone.ToDict();
     for (auto& [key, value] : changed) dict.Put(key, value);
     object = clone;

@@ -36,7 +36,7 @@ class GACloneStrategy {
     // FindClone, for a clone that lives in target.
     bool FindCloneIn(const GADoc& target, const GAObject& source, GAObject& clone);
     // Before a new clone that starts at another root.
-    void ResetFirst() { _first = true; }
+    void ResetFirst() { first_ = true; }
 
     // Fill a new container under this policy.
     void CloneContents(const GAArray& source, const GAArray& clone, const GADoc& target);
@@ -64,10 +64,10 @@ class GACloneStrategy {
     void FillDict(const GADict& source, const GADict& clone, const GADoc& target);
     void FillAllEntries(const GADict& source, const GADict& clone, const GADoc& target, GNameKey except);
 
-    std::unordered_map<GAObjectPair, GAObjectPair> _clones;
-    std::vector<Job> _jobs;
-    bool _running = false;
-    bool _first = true;
+    std::unordered_map<GAObjectPair, GAObjectPair> clones_;
+    std::vector<Job> jobs_;
+    bool running_ = false;
+    bool first_ = true;
 };
 
 // Copies everything reachable.
@@ -87,12 +87,12 @@ class GAShallowCloneStrategy : public GACloneStrategy {
 // Clones the entries under the keys that were added and shares everything else.
 class GACloneKeepStrategy : public GACloneStrategy {
   public:
-    void AddKey(GNameKey key) { _keys.push_back(key); }
+    void AddKey(GNameKey key) { keys_.push_back(key); }
     GACloneAction GetElementAction(const GAObject&) override { return GACloneAction::Share; }
     GACloneAction GetEntryAction(GNameKey key, const GAObject&) override;
 
   private:
-    std::vector<GNameKey> _keys;
+    std::vector<GNameKey> keys_;
 };
 
 using GAReplacementMap = std::unordered_map<GAObject, GAObject, GAObjectIdentityHash>;
@@ -114,9 +114,9 @@ class GAShallowCloneReplaceStrategy : public GACloneStrategy {
     bool ReplaceInArray(GAObject& object, int32_t depth);
     bool ReplaceInDict(GAObject& object, int32_t depth);
 
-    GAReplacementMap& _replacements;
+    GAReplacementMap& replacements_;
     // Containers that are being searched, or held nothing to replace when the table had this size.
-    std::unordered_set<GAObject, GAObjectIdentityHash> _searched;
-    size_t _searchedAtSize = 0;
-    GAReplacementMap _handedOut;
+    std::unordered_set<GAObject, GAObjectIdentityHash> searched_;
+    size_t searchedAtSize_ = 0;
+    GAReplacementMap handedOut_;
 };

@@ -7,22 +7,22 @@
 
 // Pairs that hold an indirect object, and the first, are remembered.
 void GADefaultEquivStrategy::EnterPair(const GAObject& first, const GAObject& second) {
-    _current = {first, second};
-    if (_first || first.IsIndirect() || second.IsIndirect()) _visited.emplace(first, second);
-    _first = false;
+    current_ = {first, second};
+    if (first_ || first.IsIndirect() || second.IsIndirect()) visited_.emplace(first, second);
+    first_ = false;
 }
 
 GADefaultEquivStrategy::Start GADefaultEquivStrategy::Begin(const GAObject& self, const GAObject& other) {
     EnterPair(self, other);
     if (self == other) return Start::Equal;
     if (self.GetType() != other.GetType()) return Start::Different;
-    if (_compareStorage && self.GetStorage() != other.GetStorage()) return Start::Different;
+    if (compareStorage_ && self.GetStorage() != other.GetStorage()) return Start::Different;
     return Start::CompareContent;
 }
 
 bool GADefaultEquivStrategy::CompareChild(const GAObject& first, const GAObject& second) {
     if (first.IsIndirect() || second.IsIndirect()) {
-        if (!IsVisitedPair(first, second)) _pending.emplace_back(first, second);
+        if (!IsVisitedPair(first, second)) pending_.emplace_back(first, second);
         return true;
     }
     return IsVisitedPair(first, second) || first.GetImp()->IsEquivalent(second, *this);
@@ -30,19 +30,19 @@ bool GADefaultEquivStrategy::CompareChild(const GAObject& first, const GAObject&
 
 template <class Compare>
 bool GADefaultEquivStrategy::RunOutermost(Compare compare) {
-    if (_running) return compare();
+    if (running_) return compare();
     struct Running {
         GADefaultEquivStrategy& strategy;
         ~Running() {
-            strategy._pending.clear();
-            strategy._running = false;
+            strategy.pending_.clear();
+            strategy.running_ = false;
         }
     } running{*this};
-    _running = true;
+    running_ = true;
     if (!compare()) return false;
-    while (!_pending.empty()) {
-        auto [first, second] = std::move(_pending.back());
-        _pending.pop_back();
+    while (!pending_.empty()) {
+        auto [first, second] = std::move(pending_.back());
+        pending_.pop_back();
         if (!IsVisitedPair(first, second) && !first.GetImp()->IsEquivalent(second, *this)) return false;
     }
     return true;
@@ -134,16 +134,16 @@ bool GADefaultEquivStrategy::IsEquivalentString(const GAString& self, const GAOb
 }
 
 void GADefaultEquivStrategy::GetCurrentPair(GAObject& first, GAObject& second) const {
-    first = _current.first;
-    second = _current.second;
+    first = current_.first;
+    second = current_.second;
 }
 
 bool GADefaultEquivStrategy::IsVisitedPair(const GAObject& first, const GAObject& second) const {
-    return _visited.contains(GAEquivalencePair(first, second));
+    return visited_.contains(GAEquivalencePair(first, second));
 }
 
 void GADefaultEquivStrategy::Reset() {
-    _visited.clear();
-    _current = {};
-    _first = true;
+    visited_.clear();
+    current_ = {};
+    first_ = true;
 }

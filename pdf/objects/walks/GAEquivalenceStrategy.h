@@ -63,7 +63,7 @@ class GADefaultEquivStrategy : public GAEquivalenceStrategy {
     virtual bool CompareEntryCounts() { return true; }
 
     // Whether an inline and a file's value can be equivalent; they can unless this is set.
-    void SetCompareStorage(bool compare) { _compareStorage = compare; }
+    void SetCompareStorage(bool compare) { compareStorage_ = compare; }
     // The pair that was compared last: after a false answer, where the graphs differ.
     void GetCurrentPair(GAObject& first, GAObject& second) const;
     bool IsVisitedPair(const GAObject& first, const GAObject& second) const;
@@ -81,12 +81,12 @@ class GADefaultEquivStrategy : public GAEquivalenceStrategy {
     bool CompareElements(const GAArray& self, const GAArray& other);
     bool CompareEntries(const GADict& self, const GADict& other);
 
-    std::unordered_set<GAEquivalencePair, GAEquivalencePair::Hash> _visited;
-    std::vector<std::pair<GAObject, GAObject>> _pending;
-    std::pair<GAObject, GAObject> _current;
-    bool _running = false;
-    bool _first = true;
-    bool _compareStorage = false;
+    std::unordered_set<GAEquivalencePair, GAEquivalencePair::Hash> visited_;
+    std::vector<std::pair<GAObject, GAObject>> pending_;
+    std::pair<GAObject, GAObject> current_;
+    bool running_ = false;
+    bool first_ = true;
+    bool compareStorage_ = false;
 };
 
 // Compares everything.

@@ -11,7 +11,7 @@
 // strategy while it is 0 or more, and put it back.
 class GAHashingStrategy {
   public:
-    explicit GAHashingStrategy(int32_t depth) : _depth(depth) {}
+    explicit GAHashingStrategy(int32_t depth) : depth_(depth) {}
     virtual ~GAHashingStrategy() = default;
 
     virtual int32_t Hash(const GAObject& object) = 0;
@@ -19,27 +19,27 @@ class GAHashingStrategy {
     // Lowers the depth for a scope.
     class Level {
       public:
-        explicit Level(GAHashingStrategy& strategy) : _strategy(strategy) { --_strategy._depth; }
-        ~Level() { ++_strategy._depth; }
+        explicit Level(GAHashingStrategy& strategy) : strategy_(strategy) { --strategy_.depth_; }
+        ~Level() { ++strategy_.depth_; }
         Level(const Level&) = delete;
         Level& operator=(const Level&) = delete;
-        bool MayLookInside() const { return _strategy._depth >= 0; }
+        bool MayLookInside() const { return strategy_.depth_ >= 0; }
 
       private:
-        GAHashingStrategy& _strategy;
+        GAHashingStrategy& strategy_;
     };
 
   protected:
-    int32_t GetDepth() const { return _depth; }
+    int32_t GetDepth() const { return depth_; }
 
   private:
-    int32_t _depth;
+    int32_t depth_;
 };
 
 // Hashes the objects it is given, and every indirect one below them, once for each depth.
 class GACachingHashingStrategy : public GAHashingStrategy {
   public:
-    explicit GACachingHashingStrategy(int32_t depth) : GAHashingStrategy(depth), _initialDepth(depth) {}
+    explicit GACachingHashingStrategy(int32_t depth) : GAHashingStrategy(depth), initialDepth_(depth) {}
 
     int32_t Hash(const GAObject& object) override;
 
@@ -49,6 +49,6 @@ class GACachingHashingStrategy : public GAHashingStrategy {
         size_t operator()(const Key& key) const { return GAObjectIdentityHash()(key.first) ^ key.second; }
     };
 
-    const int32_t _initialDepth;
-    std::unordered_map<Key, int32_t, KeyHash> _hashes;
+    const int32_t initialDepth_;
+    std::unordered_map<Key, int32_t, KeyHash> hashes_;
 };

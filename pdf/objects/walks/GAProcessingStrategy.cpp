@@ -3,15 +3,15 @@
 #include <algorithm>
 
 bool GAProcessingStrategy::IsVisited(const GAObject& object) const {
-    return _visited.contains(GAObjectPair(object));
+    return visited_.contains(GAObjectPair(object));
 }
 
 void GAProcessingStrategy::MarkVisited(const GAObject& object) {
-    if (_first || object.IsIndirect()) _visited.emplace(object);
-    _first = false;
+    if (first_ || object.IsIndirect()) visited_.emplace(object);
+    first_ = false;
 }
 
 bool GAPartialProcessingStrategy::ShouldProcessEntry(GNameKey key, const GAObject& value) {
-    bool isListed = std::find(_keys.begin(), _keys.end(), key) != _keys.end();
-    return isListed == _keysInclude && (!_checkValues || ShouldProcess(value));
+    bool isListed = std::find(keys_.begin(), keys_.end(), key) != keys_.end();
+    return isListed == keysInclude_ && (!checkValues_ || ShouldProcess(value));
 }

@@ -20,8 +20,8 @@ class GAProcessingStrategy {
     void MarkVisited(const GAObject& object);
 
   private:
-    std::unordered_set<GAObjectPair> _visited;
-    bool _first = true;
+    std::unordered_set<GAObjectPair> visited_;
+    bool first_ = true;
 };
 
 class GADeepProcessingStrategy : public GAProcessingStrategy {
@@ -35,16 +35,16 @@ class GAPartialProcessingStrategy : public GAProcessingStrategy {
   public:
     // With checkValues, an entry whose value is one of the excluded objects isn't followed either.
     GAPartialProcessingStrategy(bool checkValues, bool keysInclude)
-        : _checkValues(checkValues), _keysInclude(keysInclude) {}
+        : checkValues_(checkValues), keysInclude_(keysInclude) {}
 
-    bool ShouldProcess(const GAObject& object) override { return !_excluded.contains(object); }
+    bool ShouldProcess(const GAObject& object) override { return !excluded_.contains(object); }
     bool ShouldProcessEntry(GNameKey key, const GAObject& value) override;
-    void AddObject(const GAObject& object) { _excluded.insert(object); }
-    void AddKey(GNameKey key) { _keys.push_back(key); }
+    void AddObject(const GAObject& object) { excluded_.insert(object); }
+    void AddKey(GNameKey key) { keys_.push_back(key); }
 
   private:
-    const bool _checkValues;
-    const bool _keysInclude;
-    std::unordered_set<GAObject, GAObjectIdentityHash> _excluded;
-    std::vector<GNameKey> _keys;
+    const bool checkValues_;
+    const bool keysInclude_;
+    std::unordered_set<GAObject, GAObjectIdentityHash> excluded_;
+    std::vector<GNameKey> keys_;
 };

@@ -100,7 +100,7 @@ void TakeStep(const GAToken& token, GATokenStack& tokens, GAVisitor& visitor, GA
 
 void GAObject::Accept(GAVisitor& visitor, GAProcessingStrategy& strategy) const {
     GATokenStack tokens;
-    _imp->Flatten(tokens);
+    imp_->Flatten(tokens);
     while (!tokens.empty()) {
         GAToken token = std::move(tokens.back());
         tokens.pop_back();
@@ -109,63 +109,63 @@ void GAObject::Accept(GAVisitor& visitor, GAProcessingStrategy& strategy) const 
 }
 
 void GAInlineGenerator::VisitNull(const GANull&) {
-    _out.AppendCString("null\n");
+    out_.AppendCString("null\n");
 }
 void GAInlineGenerator::VisitBool(const GABool& value) {
-    _out.AppendCString(value.Get() ? "true\n" : "false\n");
+    out_.AppendCString(value.Get() ? "true\n" : "false\n");
 }
 
 void GAInlineGenerator::VisitNumber(const GANumber& number) {
     GBuffer text;
     GFormatPDFReal(number.GetReal(), text, false);
-    _out += text;
-    _out.AppendByte('\n');
+    out_ += text;
+    out_.AppendByte('\n');
 }
 
 void GAInlineGenerator::VisitName(const GAName& name) {
     GBuffer text;
     GAName::Escape(name.GetName(), text);
-    _out.AppendByte('/');
-    _out += text;
-    _out.AppendByte('\n');
+    out_.AppendByte('/');
+    out_ += text;
+    out_.AppendByte('\n');
 }
 
 void GAInlineGenerator::VisitString(const GAString& string) {
     if (string.IsHex()) {
-        _out.AppendByte('<');
+        out_.AppendByte('<');
         for (char byte : string.PeekBytes().GetView()) {
-            _out.AppendByte("0123456789abcdef"[static_cast<uint8_t>(byte) >> 4]);
-            _out.AppendByte("0123456789abcdef"[byte & 15]);
+            out_.AppendByte("0123456789abcdef"[static_cast<uint8_t>(byte) >> 4]);
+            out_.AppendByte("0123456789abcdef"[byte & 15]);
         }
-        return _out.AppendByte('>');
+        return out_.AppendByte('>');
     }
-    _out.AppendByte('(');
+    out_.AppendByte('(');
     for (char byte : string.PeekBytes().GetView()) {
         // Readers turn a bare CR into a line feed.
-        if (byte == '(' || byte == ')' || byte == '\\' || byte == '\r') _out.AppendByte('\\');
-        _out.AppendByte(byte == '\r' ? 'r' : byte);
+        if (byte == '(' || byte == ')' || byte == '\\' || byte == '\r') out_.AppendByte('\\');
+        out_.AppendByte(byte == '\r' ? 'r' : byte);
     }
-    _out.AppendCString(")\n");
+    out_.AppendCString(")\n");
 }
 
 void GAInlineGenerator::VisitKey(GNameKey key) {
     GBuffer text;
     GAName::Escape(key.GetBuffer(), text);
-    _out.AppendByte('/');
-    _out += text;
-    _out.AppendByte(' ');
+    out_.AppendByte('/');
+    out_ += text;
+    out_.AppendByte(' ');
 }
 
 void GAInlineGenerator::VisitArray(const GAArray&) {
-    _out.AppendCString("[ ");
+    out_.AppendCString("[ ");
 }
 void GAInlineGenerator::VisitArrayEnd(const GAArray&) {
-    _out.AppendCString("]\n");
+    out_.AppendCString("]\n");
 }
 void GAInlineGenerator::VisitDict(const GADict&) {
-    _out.AppendCString("<< ");
+    out_.AppendCString("<< ");
 }
 void GAInlineGenerator::VisitDictEnd(const GADict&) {
-    _out.AppendCString(">>\n");
+    out_.AppendCString(">>\n");
 }
 void GAInlineGenerator::VisitStream(const GAStream&) {}

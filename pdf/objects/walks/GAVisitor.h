@@ -51,7 +51,7 @@ class GATokenStack : public std::vector<GAToken> {};
 // Appends the syntax of inline values, as page content holds them, to a buffer. Streams give their dictionary only.
 class GAInlineGenerator : public GAVisitor {
   public:
-    explicit GAInlineGenerator(GBuffer& out) : _out(out) {}
+    explicit GAInlineGenerator(GBuffer& out) : out_(out) {}
 
     void VisitNull(const GANull& null) override;
     void VisitBool(const GABool& value) override;
@@ -66,5 +66,5 @@ class GAInlineGenerator : public GAVisitor {
     void VisitDictEnd(const GADict& dict) override;
 
   private:
-    GBuffer& _out;
+    GBuffer& out_;
 };
