@@ -1,5 +1,6 @@
 #include "foundation/GGuards.h"
 
+#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 
 int32_t GRowSize(int64_t columns, int64_t components, int64_t bitsPerComponent) {

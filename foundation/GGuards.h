@@ -3,7 +3,6 @@
 #include <csignal>
 #include <cstdint>
 
-#include "foundation/GLimits.h"
 #include "foundation/containers/GHashMap.h"
 
 // The guards between numbers from a file and the program. Limits stand in GLimits.h.

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 
 TEST(GGuards, SaturatesNumbers) {

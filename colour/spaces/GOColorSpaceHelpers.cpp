@@ -6,6 +6,7 @@
 #include "colour/spaces/GOICCSpace.h"
 #include "colour/spaces/GOSpecialColorSpace.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "model/document/GOObjectFactory.h"
 
 GOColorSpaceResource* GOColorSpaceGetUnderlying(GOColorSpaceResource* space) {

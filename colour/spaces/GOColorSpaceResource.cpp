@@ -3,6 +3,7 @@
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOExceptionHandler.h"

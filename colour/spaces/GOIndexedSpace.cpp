@@ -5,6 +5,7 @@
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/streams/GInStream.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "model/content/processing/GOProcessingStrategy.h"

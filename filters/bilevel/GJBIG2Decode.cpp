@@ -12,6 +12,7 @@
 #include <optional>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 
 // jbig2dec is fed with the data and draws the page in memory. It takes every number in them at its word, so that a file

@@ -3,6 +3,7 @@
 #include "filters/jpeg/GJPEGBlockMeans.h"
 #include "filters/jpeg/GJPEGErrors.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 
 std::atomic<bool> GDCTInputComplete = true;
 

@@ -5,6 +5,7 @@
 
 #include "filters/jpeg/GJPEGHuffman.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/messages/GException.h"
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/geometry/GMatrix.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"

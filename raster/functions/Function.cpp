@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/text/GString.h"
 #include "raster/Geometry.h"
 

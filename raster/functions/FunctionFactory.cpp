@@ -6,6 +6,7 @@
 #include "colour/spaces/functions/GOFunction.h"
 #include "filters/bits/GBitReader.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/values/GAValues.h"
 #include "raster/Geometry.h"

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/text/GString.h"
 #include "raster/functions/FunctionType4.h"
 

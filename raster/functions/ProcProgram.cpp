@@ -7,6 +7,7 @@
 #include <string>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/text/GHexText.h"
 #include "raster/functions/Function.h"
 

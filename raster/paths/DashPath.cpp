@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "raster/paths/ScanConversion.h"
 #include "raster/paths/StrokeConversion.h"
 

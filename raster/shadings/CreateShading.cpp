@@ -9,6 +9,7 @@
 #include "colour/spaces/patterns/GOShadingResource.h"
 #include "filters/bits/GBitReader.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GAValues.h"

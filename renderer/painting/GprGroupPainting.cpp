@@ -2,6 +2,7 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/forms/GOForm.h"

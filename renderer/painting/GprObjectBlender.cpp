@@ -2,6 +2,7 @@
 
 #include "colour/spaces/patterns/GOPatternResource.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/elements/GOElement.h"
 #include "model/content/forms/GOForm.h"

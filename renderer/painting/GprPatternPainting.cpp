@@ -7,6 +7,7 @@
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
 #include "colour/spaces/patterns/GOUncoloredTilingColorSpace.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/document/errors/GOExceptionHandler.h"

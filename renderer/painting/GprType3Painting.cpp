@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/encodings/GCharCode.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/text/GOText.h"

@@ -15,6 +15,7 @@
 #include "colour/management/GCICCProfileCache.h"
 #include "fonts/access/finding/GFFileManager.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 #include "model/resources/fonts/GOFontManager.h"
 #include "platform/files/GFileSystem.h"

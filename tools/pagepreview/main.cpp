@@ -6,6 +6,7 @@
 
 #include "filters/GLibrary.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 #include "foundation/text/GProtectedText.h"
 #include "platform/GCommandArgs.h"

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/memory/GBuffer.h"
 #include "model/document/errors/GOException.h"
 

@@ -4,6 +4,7 @@
 
 #include "filters/bits/GBitReader.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/filters/GAFilter.h"

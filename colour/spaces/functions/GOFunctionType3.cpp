@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GAValues.h"

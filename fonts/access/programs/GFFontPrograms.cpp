@@ -9,6 +9,7 @@
 
 #include "fonts/access/programs/GFFontImp.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "foundation/text/GHexText.h"

@@ -7,6 +7,7 @@
 #include "fonts/access/programs/GFFontPrograms.h"
 #include "fonts/access/programs/GFVerticalSubstitutions.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
 #include "foundation/encodings/GCharCode.h"
 #include "foundation/encodings/GUnicodeEncoding.h"

@@ -1,6 +1,7 @@
 #include "fonts/formats/cmaps/GFCMapCID.h"
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/text/GString.h"
 

@@ -2,6 +2,7 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/signals/GProgress.h"
 #include "model/content/clips/GOClipPath.h"
 #include "model/content/clips/GOTextClippingGroup.h"

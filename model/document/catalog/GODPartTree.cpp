@@ -1,6 +1,7 @@
 #include "model/document/catalog/GODPartTree.h"
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/encodings/GUTF8Encoding.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactoryTables.h"

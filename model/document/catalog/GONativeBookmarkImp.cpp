@@ -5,6 +5,7 @@
 
 #include "colour/spaces/GOColorValue.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "model/document/catalog/GOBookmark.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"

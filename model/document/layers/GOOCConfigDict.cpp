@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "model/document/GOObjectImpFactory.h"
 #include "model/document/layers/GOOCProperties.h"
 #include "pdf/objects/values/GAValues.h"

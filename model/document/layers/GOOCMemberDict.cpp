@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/messages/GStringTables.h"
 #include "model/document/layers/GOOCProperties.h"
 #include "pdf/objects/values/GAValues.h"

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"

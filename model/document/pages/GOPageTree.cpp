@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/text/GNameKey.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GALenientReading.h"

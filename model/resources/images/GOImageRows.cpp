@@ -7,6 +7,7 @@
 #include "filters/bilevel/GJBIG2Decode.h"
 #include "filters/jpeg/GDCTDecode.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "model/document/GOObjectFactory.h"

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/streams/GInStream.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/bodies/GAArrayNativeImp.h"

@@ -9,6 +9,7 @@
 #include "filters/jpx/GJPXCost.h"
 #include "filters/jpx/GJPXParser.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/memory/GBigEndian.h"
 #include "foundation/messages/GException.h"
 #include "pdf/objects/filters/GOpenJPEG.h"

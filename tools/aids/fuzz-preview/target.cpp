@@ -13,6 +13,7 @@
 
 #include "filters/GLibrary.h"
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "tools/aids/fuzz-preview/GDamage.h"
 #include "tools/aids/fuzz-preview/GPdfPieces.h"
 #include "tools/pagepreview/GPreviewJob.h"
