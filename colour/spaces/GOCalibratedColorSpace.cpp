@@ -85,8 +85,8 @@ void GOWhitePointSpace::SetBlackPoint(double x, double y, double z) {
     WriteNumbers("BlackPoint", {x, y, z}, kGOBlackPointNotSet);
 }
 
-std::unique_ptr<GOObject> GOCalibratedGraySpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOCalibratedGraySpace>(*this, strategy));
+GSharedObject<GOResource> GOCalibratedGraySpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOCalibratedGraySpace>(*this, strategy);
 }
 
 std::unique_ptr<GOColorValue> GOCalibratedGraySpace::AdoptValue(std::unique_ptr<GOColorValue> value) const {
@@ -118,8 +118,8 @@ std::unique_ptr<GCColorSpace> GOCalibratedGraySpace::CreateConversionSpace() con
     return std::make_unique<GCCalGray>(ReadWhitePoint(), ReadBlackPoint(), GetGamma());
 }
 
-std::unique_ptr<GOObject> GOCalibratedRGBSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOCalibratedRGBSpace>(*this, strategy));
+GSharedObject<GOResource> GOCalibratedRGBSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOCalibratedRGBSpace>(*this, strategy);
 }
 
 std::unique_ptr<GOColorValue> GOCalibratedRGBSpace::AdoptValue(std::unique_ptr<GOColorValue> value) const {

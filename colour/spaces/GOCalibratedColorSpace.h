@@ -61,7 +61,7 @@ class GOCalibratedGraySpace : public GOWhitePointSpace {
     using GOWhitePointSpace::GOWhitePointSpace;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::CalibratedGraySpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::CalGray; }
     std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue> value) const override;
     std::unique_ptr<GOColorValue> CreateInitialValue() const override { return std::make_unique<GOTintValue>(); }
@@ -81,7 +81,7 @@ class GOCalibratedRGBSpace : public GOWhitePointSpace {
     using GOWhitePointSpace::GOWhitePointSpace;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::CalibratedRGBSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::CalRGB; }
     std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue> value) const override;
     std::unique_ptr<GOColorValue> CreateInitialValue() const override { return std::make_unique<GORGBValue>(); }

@@ -77,11 +77,6 @@ std::unique_ptr<GOColor> GOUniformColorSpace::ToBaseColorResolved(const GOColorV
     return color;
 }
 
-std::unique_ptr<GOObject> GORegisterCopy(std::unique_ptr<GOColorSpaceResource> copy) {
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
-}
-
 GOColorSpaceResource* GOGetComponentSpace(const GAObject& object, int32_t errorCode) {
     static thread_local int32_t depth = 0;
     const GDepthGuard guard(depth, kMaxNestedColorSpaces);

@@ -110,9 +110,6 @@ class GOUniformColorSpace : public GOColorSpaceResource {
     std::unique_ptr<GOColor> ToBaseColorResolved(const GOColorValue& value) const override;
 };
 
-// What a space's Clone answers: the copy, which the factory knows from now on.
-std::unique_ptr<GOObject> GORegisterCopy(std::unique_ptr<GOColorSpaceResource> copy);
-
 // The space in which another one's colours are expressed; lent by the factory. Throws GOSimpleException with the code
 // for what is no uniform space, and for one that can't be followed to its end, perhaps because it contains itself.
 GOColorSpaceResource* GOGetComponentSpace(const GAObject& object, int32_t errorCode);

@@ -197,15 +197,26 @@ TEST(ICCSpace, FindsWhatStandsIn) {
     }
 }
 
-// The copy lives in the other document, and is what the factory knows there.
+// The copy lives in the other document, and is what the factory knows there, also when its caller has let go of it.
 TEST(ColorSpace, IsCopiedIntoAnotherDocument) {
+    for (const char* space : {"[/Separation /Spot /DeviceCMYK 6 0 R]", "/DeviceRGB"}) {
+        GTestObject object(space, kFunctions);
+        GTestObject other("null");
+        const GADoc target = other.GetDocument().GetGADoc();
+        GOCloneStrategyDeepRes strategy(target, false);
+        const GOObject& source = *object.GetSpace();
+        const auto* copy = static_cast<const GOResource*>(source.Clone(strategy).Get());
+        EXPECT_EQ(copy->GetPDFObject().GetDoc(), target) << space;
+        EXPECT_EQ(GOObjectFactory::Get()->GetColorSpace(copy->GetPDFObject()), copy) << space;
+    }
+}
+
+TEST(ColorSpace, StaysTheFactorysWhenACopySharesItsObject) {
     GTestObject object("[/Separation /Spot /DeviceCMYK 6 0 R]", kFunctions);
-    GTestObject other("null");
-    const GADoc target = other.GetDocument().GetGADoc();
-    GOCloneStrategyDeepRes strategy(target, false);
-    const GSharedObject<GOResource> copy = strategy.CloneResource(object.GetSpace());
-    EXPECT_EQ(copy->GetPDFObject().GetDoc(), target);
-    EXPECT_EQ(GOObjectFactory::Get()->GetColorSpace(copy->GetPDFObject()), copy.Get());
+    const GOColorSpaceResource* space = object.GetSpace();
+    GOCloneStrategyShallow sharing;
+    const auto copy = GOCloneOf(*space, sharing);
+    EXPECT_EQ(object.GetSpace(), space);
 }
 
 // A pattern that doesn't say is still painted.

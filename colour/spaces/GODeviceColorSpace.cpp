@@ -2,8 +2,8 @@
 
 #include "foundation/memory/GBuffer.h"
 
-std::unique_ptr<GOObject> GODeviceGraySpace::Clone(GOCloneStrategy& strategy) const {
-    return std::make_unique<GODeviceGraySpace>(*this, strategy);
+GSharedObject<GOResource> GODeviceGraySpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GODeviceGraySpace>(*this, strategy);
 }
 
 void GODeviceGraySpace::GetFamilyName(GBuffer& name) const {
@@ -18,8 +18,8 @@ void GODeviceGraySpace::ClampValue(GOColorValue& value) const {
     GOClampToUnit(value);
 }
 
-std::unique_ptr<GOObject> GODeviceRGBSpace::Clone(GOCloneStrategy& strategy) const {
-    return std::make_unique<GODeviceRGBSpace>(*this, strategy);
+GSharedObject<GOResource> GODeviceRGBSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GODeviceRGBSpace>(*this, strategy);
 }
 
 void GODeviceRGBSpace::GetFamilyName(GBuffer& name) const {
@@ -34,8 +34,8 @@ void GODeviceRGBSpace::ClampValue(GOColorValue& value) const {
     GOClampToUnit(value);
 }
 
-std::unique_ptr<GOObject> GODeviceCMYKSpace::Clone(GOCloneStrategy& strategy) const {
-    return std::make_unique<GODeviceCMYKSpace>(*this, strategy);
+GSharedObject<GOResource> GODeviceCMYKSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GODeviceCMYKSpace>(*this, strategy);
 }
 
 void GODeviceCMYKSpace::GetFamilyName(GBuffer& name) const {

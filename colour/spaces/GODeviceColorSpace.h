@@ -19,7 +19,7 @@ class GODeviceGraySpace : public GODeviceColorSpace {
     using GODeviceColorSpace::GODeviceColorSpace;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::DeviceGraySpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::DeviceGray; }
     void GetFamilyName(GBuffer& name) const override;
     std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue> value) const override;
@@ -33,7 +33,7 @@ class GODeviceRGBSpace : public GODeviceColorSpace {
     using GODeviceColorSpace::GODeviceColorSpace;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::DeviceRGBSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::DeviceRGB; }
     void GetFamilyName(GBuffer& name) const override;
     std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue> value) const override;
@@ -47,7 +47,7 @@ class GODeviceCMYKSpace : public GODeviceColorSpace {
     using GODeviceColorSpace::GODeviceColorSpace;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::DeviceCMYKSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::DeviceCMYK; }
     void GetFamilyName(GBuffer& name) const override;
     std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue> value) const override;

@@ -76,8 +76,8 @@ GODeviceNSpace::Change CheckProcessSpace(const GAObject& space) {
 
 }  // namespace
 
-std::unique_ptr<GOObject> GODeviceNSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GODeviceNSpace>(*this, strategy));
+GSharedObject<GOResource> GODeviceNSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GODeviceNSpace>(*this, strategy);
 }
 
 void GODeviceNSpace::Accept(GOVisitor& visitor) {

@@ -17,7 +17,7 @@ class GODeviceNSpace : public GOSpecialColorSpace {
     using GOSpecialColorSpace::GOSpecialColorSpace;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::DeviceNSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::DeviceN; }
 

@@ -19,8 +19,8 @@ GOICCSpace::GOICCSpace(const GOICCSpace& source, GOCloneStrategy& strategy)
     : GOCalibratedColorSpace(source, strategy) {}
 GOICCSpace::~GOICCSpace() = default;
 
-std::unique_ptr<GOObject> GOICCSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOICCSpace>(*this, strategy));
+GSharedObject<GOResource> GOICCSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOICCSpace>(*this, strategy);
 }
 
 void GOICCSpace::ForgetDerived() {

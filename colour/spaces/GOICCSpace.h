@@ -15,7 +15,7 @@ class GOICCSpace : public GOCalibratedColorSpace {
     ~GOICCSpace() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ICCSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::ICCBased; }
     // A value with another number of components doesn't fit.
     std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue> value) const override;

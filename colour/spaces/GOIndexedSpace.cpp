@@ -32,8 +32,8 @@ GOIndexedSpace::GOIndexedSpace(const GOIndexedSpace& source, GOCloneStrategy& st
     : GOUniformColorSpace(source, strategy) {}
 GOIndexedSpace::~GOIndexedSpace() = default;
 
-std::unique_ptr<GOObject> GOIndexedSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOIndexedSpace>(*this, strategy));
+GSharedObject<GOResource> GOIndexedSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOIndexedSpace>(*this, strategy);
 }
 
 void GOIndexedSpace::Accept(GOVisitor& visitor) {

@@ -36,7 +36,7 @@ class GOIndexedSpace : public GOUniformColorSpace {
     ~GOIndexedSpace() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::IndexedSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::Indexed; }
     void GetFamilyName(GBuffer& name) const override { ReadFamilyName(name); }

@@ -13,8 +13,8 @@ void GOLabValue::GetLab(double& l, double& a, double& b) const {
     l = components_[0], a = components_[1], b = components_[2];
 }
 
-std::unique_ptr<GOObject> GOLabSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOLabSpace>(*this, strategy));
+GSharedObject<GOResource> GOLabSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOLabSpace>(*this, strategy);
 }
 
 std::unique_ptr<GOColorValue> GOLabSpace::AdoptValue(std::unique_ptr<GOColorValue> value) const {

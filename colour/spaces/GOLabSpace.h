@@ -19,7 +19,7 @@ class GOLabSpace : public GOWhitePointSpace {
     using GOWhitePointSpace::GOWhitePointSpace;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::LabSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::Lab; }
     std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue> value) const override;
     std::unique_ptr<GOColorValue> CreateInitialValue() const override { return std::make_unique<GOLabValue>(); }

@@ -107,8 +107,8 @@ const GOProcessColorants& GOSpecialColorSpace::GetProcessColorants() const {
     return process_.emplace(std::move(process));
 }
 
-std::unique_ptr<GOObject> GOSeparationSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOSeparationSpace>(*this, strategy));
+GSharedObject<GOResource> GOSeparationSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOSeparationSpace>(*this, strategy);
 }
 
 std::unique_ptr<GOColorValue> GOSeparationSpace::AdoptValue(std::unique_ptr<GOColorValue> value) const {

@@ -73,7 +73,7 @@ class GOSeparationSpace : public GOSpecialColorSpace {
     using GOSpecialColorSpace::GOSpecialColorSpace;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::SeparationSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     GOColorSpaceType GetType() const override { return GOColorSpaceType::Separation; }
 
     std::unique_ptr<GOColorValue> AdoptValue(std::unique_ptr<GOColorValue> value) const override;

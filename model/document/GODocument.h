@@ -50,7 +50,7 @@ class GODocument : public GOObject {
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Document); }
     // A document isn't cloned: null.
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy&) const override { return nullptr; }
+    GOClone Clone(GOCloneStrategy&) const override { return nullptr; }
     // Visits the document alone: its pages are walked through GetPage.
     void Accept(GOVisitor& visitor) override;
 

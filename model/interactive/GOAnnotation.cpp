@@ -34,7 +34,7 @@ GOAnnotation::GOAnnotation(GNameKey subtype, const GRect& rect, const GADoc& doc
 
 GOAnnotation::~GOAnnotation() = default;
 
-std::unique_ptr<GOObject> GOAnnotation::Clone(GOCloneStrategy& strategy) const {
+GOClone GOAnnotation::Clone(GOCloneStrategy& strategy) const {
     GAObject copy = dict_;
     strategy.ClonePDFObject(copy);
     return GOObjectFactory::Get()->CreateAnnotation(copy.ToDict());

@@ -79,7 +79,7 @@ class GOAnnotation : public GOObject {
     static void RegisterMessages();
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Annotation); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     // Its appearances first. A failure in one of them goes to the visitor's handler.
     void Accept(GOVisitor& visitor) override;
 

@@ -15,7 +15,7 @@
 
 GOAppearanceContent::GOAppearanceContent(GOAnnotationAppearance* appearance) : GOContent(appearance) {}
 
-std::unique_ptr<GOObject> GOAppearanceContent::Clone(GOCloneStrategy& strategy) const {
+GOClone GOAppearanceContent::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOAppearanceContent>(*this, strategy);
 }
 

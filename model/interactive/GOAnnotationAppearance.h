@@ -15,7 +15,7 @@ class GOAppearanceContent : public GOContent {
     GOAppearanceContent(const GOAppearanceContent& source, GOCloneStrategy& strategy) : GOContent(source, strategy) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::AppearanceContent); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     // That of the appearance stream.

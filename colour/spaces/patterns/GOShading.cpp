@@ -23,7 +23,7 @@ GOShading::GOShading(const GOShading& other, GOCloneStrategy& strategy)
 
 GOShading::~GOShading() = default;
 
-std::unique_ptr<GOObject> GOShading::Clone(GOCloneStrategy& strategy) const {
+GOClone GOShading::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOShading>(*this, strategy);
 }
 

@@ -17,7 +17,7 @@ class GOShading : public GOElement {
     ~GOShading() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Shading); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     void GetBounds(GRect& bounds, int32_t space) const override;

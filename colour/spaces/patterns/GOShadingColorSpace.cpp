@@ -15,8 +15,8 @@ GOShadingColorSpace::GOShadingColorSpace(const GOShadingColorSpace& source, GOCl
     : GOPatternResource(source, strategy) {}
 GOShadingColorSpace::~GOShadingColorSpace() = default;
 
-std::unique_ptr<GOObject> GOShadingColorSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOShadingColorSpace>(*this, strategy));
+GSharedObject<GOResource> GOShadingColorSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOShadingColorSpace>(*this, strategy);
 }
 
 void GOShadingColorSpace::Accept(GOVisitor& visitor) {

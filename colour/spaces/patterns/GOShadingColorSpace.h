@@ -16,7 +16,7 @@ class GOShadingColorSpace : public GOPatternResource {
     ~GOShadingColorSpace() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ShadingColorSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     GOColorSpaceType GetType() const override { return GOColorSpaceType::ShadingPattern; }

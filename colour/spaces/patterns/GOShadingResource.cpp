@@ -16,10 +16,8 @@ GOShadingResource::GOShadingResource(const GOShadingResource& source, GOCloneStr
 
 GOShadingResource::~GOShadingResource() = default;
 
-std::unique_ptr<GOObject> GOShadingResource::Clone(GOCloneStrategy& strategy) const {
-    auto copy = std::make_unique<GOShadingResource>(*this, strategy);
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
+GSharedObject<GOResource> GOShadingResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOShadingResource>(*this, strategy);
 }
 
 void GOShadingResource::Accept(GOVisitor& visitor) {

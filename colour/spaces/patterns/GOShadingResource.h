@@ -22,7 +22,7 @@ class GOShadingResource : public GOResource {
     ~GOShadingResource() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ShadingResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     const GAObject& GetPDFObject() const override { return object_; }
     void SetPDFObject(const GAObject& object) override;

@@ -22,7 +22,7 @@ GOTilingPatternContent::GOTilingPatternContent(GOTilingColorSpace& pattern)
 GOTilingPatternContent::GOTilingPatternContent(const GOTilingPatternContent& other, GOCloneStrategy& strategy)
     : GOContent(other, strategy), colored_(other.colored_) {}
 
-std::unique_ptr<GOObject> GOTilingPatternContent::Clone(GOCloneStrategy& strategy) const {
+GOClone GOTilingPatternContent::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOTilingPatternContent>(*this, strategy);
 }
 
@@ -61,8 +61,8 @@ GOTilingColorSpace::~GOTilingColorSpace() {
     }
 }
 
-std::unique_ptr<GOObject> GOTilingColorSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOTilingColorSpace>(*this, strategy));
+GSharedObject<GOResource> GOTilingColorSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOTilingColorSpace>(*this, strategy);
 }
 
 void GOTilingColorSpace::Accept(GOVisitor& visitor) {

@@ -14,7 +14,7 @@ class GOTilingPatternContent : public GOContent {
     GOTilingPatternContent(const GOTilingPatternContent& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::TilingPatternContent); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     virtual void GetGraphicsState(GOGraphicsState& state) const;
@@ -33,7 +33,7 @@ class GOTilingColorSpace : public GOPatternResource, public GOContainer {
     ~GOTilingColorSpace() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::TilingColorSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     void ResetState() override;
 

@@ -13,8 +13,8 @@ GOTilingBaseSpace::GOTilingBaseSpace(const GOTilingBaseSpace& source, GOCloneStr
     : GOUniformColorSpace(source, strategy) {}
 GOTilingBaseSpace::~GOTilingBaseSpace() = default;
 
-std::unique_ptr<GOObject> GOTilingBaseSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOTilingBaseSpace>(*this, strategy));
+GSharedObject<GOResource> GOTilingBaseSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOTilingBaseSpace>(*this, strategy);
 }
 
 void GOTilingBaseSpace::Accept(GOVisitor& visitor) {
@@ -45,8 +45,8 @@ GOUncoloredTilingColorSpace::GOUncoloredTilingColorSpace(const GOUncoloredTiling
     : GOPatternResource(source, strategy) {}
 GOUncoloredTilingColorSpace::~GOUncoloredTilingColorSpace() = default;
 
-std::unique_ptr<GOObject> GOUncoloredTilingColorSpace::Clone(GOCloneStrategy& strategy) const {
-    return GORegisterCopy(std::make_unique<GOUncoloredTilingColorSpace>(*this, strategy));
+GSharedObject<GOResource> GOUncoloredTilingColorSpace::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOUncoloredTilingColorSpace>(*this, strategy);
 }
 
 void GOUncoloredTilingColorSpace::Accept(GOVisitor& visitor) {

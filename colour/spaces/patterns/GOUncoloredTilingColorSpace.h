@@ -12,7 +12,7 @@ class GOTilingBaseSpace : public GOUniformColorSpace {
     ~GOTilingBaseSpace() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::TilingBaseSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     GOColorSpaceType GetType() const override { return GOColorSpaceType::TilingBase; }
@@ -42,7 +42,7 @@ class GOUncoloredTilingColorSpace : public GOPatternResource {
     ~GOUncoloredTilingColorSpace() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::UncoloredTilingColorSpace); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     GOColorSpaceType GetType() const override { return GOColorSpaceType::UncoloredTilingPattern; }

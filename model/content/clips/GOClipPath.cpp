@@ -22,7 +22,7 @@ GOClipPath::GOClipPath(const GOClipPath& source, GOCloneStrategy& strategy)
       matrixState_(source.matrixState_),
       windingRule_(source.windingRule_) {}
 
-std::unique_ptr<GOObject> GOClipPath::Clone(GOCloneStrategy& strategy) const {
+GOClone GOClipPath::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOClipPath>(*this, strategy);
 }
 

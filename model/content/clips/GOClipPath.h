@@ -19,7 +19,7 @@ class GOClipPath : public GOClippingObject, public GOPathBase {
     GOClipPath(const GOClipPath& source, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ClipPath); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     void SetParent(GOContent* parent) override;
 

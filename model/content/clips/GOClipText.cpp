@@ -16,7 +16,7 @@ GOClipText::GOClipText(const GOTextBase& text)
 GOClipText::GOClipText(const GOClipText& source, GOCloneStrategy& strategy)
     : GOClippingObject(source, strategy), GOTextBase(source, strategy), matrixState_(source.matrixState_) {}
 
-std::unique_ptr<GOObject> GOClipText::Clone(GOCloneStrategy& strategy) const {
+GOClone GOClipText::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOClipText>(*this, strategy);
 }
 

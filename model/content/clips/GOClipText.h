@@ -15,7 +15,7 @@ class GOClipText : public GOClippingObject, public GOTextBase {
     GOClipText(const GOClipText& source, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ClipText); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     bool TestIntersection(const GOQuadrilateral& quad, bool withInterior) const override;

@@ -18,7 +18,7 @@ GOClippingGroup::~GOClippingGroup() {
     while (!members_.empty()) members_.pop_back();
 }
 
-std::unique_ptr<GOObject> GOClippingGroup::Clone(GOCloneStrategy& strategy) const {
+GOClone GOClippingGroup::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOClippingGroup>(*this, strategy);
 }
 

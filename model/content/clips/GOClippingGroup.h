@@ -12,7 +12,7 @@ class GOClippingGroup : public GOClippingObject {
     ~GOClippingGroup() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ClippingGroup); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     void SetParent(GOContent* parent) override;

@@ -3,7 +3,7 @@
 #include "model/content/elements/GOBounds.h"
 #include "visitors/GOVisitGuard.h"
 
-std::unique_ptr<GOObject> GOTextClippingGroup::Clone(GOCloneStrategy& strategy) const {
+GOClone GOTextClippingGroup::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOTextClippingGroup>(*this, strategy);
 }
 

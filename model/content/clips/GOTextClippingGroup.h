@@ -11,7 +11,7 @@ class GOTextClippingGroup : public GOClippingGroup {
         : GOClippingGroup(other, strategy) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::TextClippingGroup); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     // Only itself.

@@ -16,7 +16,7 @@ GOMark::GOMark(const GBuffer& tag, GOPropertiesResource* resource, int32_t kind)
 GOMark::GOMark(const GOMark& other, GOCloneStrategy& strategy)
     : GOContentObject(other, strategy), properties_(other.properties_, strategy), kind_(other.kind_) {}
 
-std::unique_ptr<GOObject> GOMark::Clone(GOCloneStrategy& strategy) const {
+GOClone GOMark::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOMark>(*this, strategy);
 }
 

@@ -17,7 +17,7 @@ class GOMark : public GOContentObject {
     GOMark(const GOMark& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Mark); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     bool IsEmptySequence() const { return kind_ == kEmptySequence; }

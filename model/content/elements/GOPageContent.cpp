@@ -8,7 +8,7 @@
 
 GOPageContent::GOPageContent(GOPage* page) : GOContent(page) {}
 
-std::unique_ptr<GOObject> GOPageContent::Clone(GOCloneStrategy& strategy) const {
+GOClone GOPageContent::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOPageContent>(*this, strategy);
 }
 

@@ -11,7 +11,7 @@ class GOPageContent : public GOContent {
     GOPageContent(const GOPageContent& source, GOCloneStrategy& strategy) : GOContent(source, strategy) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::PageContent); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     // A copy belongs to no page until this is called.

@@ -2,7 +2,7 @@
 
 #include "visitors/GOVisitGuard.h"
 
-std::unique_ptr<GOObject> GOUnknownObject::Clone(GOCloneStrategy&) const {
+GOClone GOUnknownObject::Clone(GOCloneStrategy&) const {
     return std::make_unique<GOUnknownObject>(*this);
 }
 

@@ -11,6 +11,6 @@ class GOUnknownObject : public GOContentObject {
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::UnknownObject); }
     // Shares the marked-content state whatever the strategy says.
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 };

@@ -61,7 +61,7 @@ GOForm::~GOForm() {
     }
 }
 
-std::unique_ptr<GOObject> GOForm::Clone(GOCloneStrategy& strategy) const {
+GOClone GOForm::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOForm>(*this, strategy);
 }
 

@@ -30,7 +30,7 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     ~GOForm() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Form); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     void NotifyChanged() override;
 

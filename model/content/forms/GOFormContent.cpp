@@ -6,7 +6,7 @@
 
 GOFormContent::GOFormContent(GOForm* form) : GOContent(form), form_(form) {}
 
-std::unique_ptr<GOObject> GOFormContent::Clone(GOCloneStrategy& strategy) const {
+GOClone GOFormContent::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOFormContent>(*this, strategy);
 }
 

@@ -13,7 +13,7 @@ class GOFormContent : public GOContent {
     GOFormContent(const GOFormContent& other, GOCloneStrategy& strategy) : GOContent(other, strategy) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::FormContent); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     void MarkChanged() override;
 

@@ -51,8 +51,8 @@ GOFormResource::GOFormResource(const GOFormResource& other, GOCloneStrategy& str
 
 GOFormResource::~GOFormResource() = default;
 
-std::unique_ptr<GOObject> GOFormResource::Clone(GOCloneStrategy& strategy) const {
-    return Register(std::make_unique<GOFormResource>(*this, strategy));
+GSharedObject<GOResource> GOFormResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOFormResource>(*this, strategy);
 }
 
 void GOFormResource::Accept(GOVisitor& visitor) {

@@ -20,7 +20,7 @@ class GOFormResource : public GOXObjectResource, public GOTransparencyGroup {
     ~GOFormResource() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::FormResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     std::unique_ptr<GOXObject> CreateElement() override;

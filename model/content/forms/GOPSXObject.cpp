@@ -4,15 +4,15 @@
 #include "model/document/GOCloneStrategy.h"
 #include "visitors/GOVisitGuard.h"
 
-std::unique_ptr<GOObject> GOPSXObjectResource::Clone(GOCloneStrategy& strategy) const {
-    return Register(std::make_unique<GOPSXObjectResource>(*this, strategy));
+GSharedObject<GOResource> GOPSXObjectResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOPSXObjectResource>(*this, strategy);
 }
 
 std::unique_ptr<GOXObject> GOPSXObjectResource::CreateElement() {
     return std::make_unique<GOPSXObject>(this);
 }
 
-std::unique_ptr<GOObject> GOPSXObject::Clone(GOCloneStrategy& strategy) const {
+GOClone GOPSXObject::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOPSXObject>(*this, strategy);
 }
 
@@ -22,7 +22,7 @@ void GOPSXObject::Accept(GOVisitor& visitor) {
     GOGuardVisit(visitor, [&] { visitor.VisitPSXObject(*this); });
 }
 
-std::unique_ptr<GOObject> GOInlinePS::Clone(GOCloneStrategy&) const {
+GOClone GOInlinePS::Clone(GOCloneStrategy&) const {
     return std::make_unique<GOInlinePS>(*this);
 }
 

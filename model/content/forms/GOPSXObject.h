@@ -13,7 +13,7 @@ class GOPSXObjectResource : public GOXObjectResource {
     using GOXObjectResource::GOXObjectResource;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::PSXObjectResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     std::unique_ptr<GOXObject> CreateElement() override;
 };
 
@@ -23,7 +23,7 @@ class GOPSXObject : public GOXObject {
     GOPSXObject(const GOPSXObject& other, GOCloneStrategy& strategy) : GOXObject(other, strategy) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::PSXObject); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 };
 
@@ -35,7 +35,7 @@ class GOInlinePS : public GOContentObject {
     GOInlinePS(const GOInlinePS& other) : GOContentObject(), text(other.text) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::InlinePS); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     const GBuffer text;

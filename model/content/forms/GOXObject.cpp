@@ -17,7 +17,7 @@ GOXObject::GOXObject(const GOXObject& other, GOCloneStrategy& strategy) : GOElem
 
 GOXObject::~GOXObject() = default;
 
-std::unique_ptr<GOObject> GOXObject::Clone(GOCloneStrategy& strategy) const {
+GOClone GOXObject::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOXObject>(*this, strategy);
 }
 

@@ -14,13 +14,8 @@ GOXObjectResource::GOXObjectResource(const GOXObjectResource& other, GOCloneStra
     stream_ = stream.ToStream();
 }
 
-std::unique_ptr<GOObject> GOXObjectResource::Clone(GOCloneStrategy& strategy) const {
-    return Register(std::make_unique<GOXObjectResource>(*this, strategy));
-}
-
-std::unique_ptr<GOObject> GOXObjectResource::Register(std::unique_ptr<GOXObjectResource> copy) {
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
+GSharedObject<GOResource> GOXObjectResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOXObjectResource>(*this, strategy);
 }
 
 void GOXObjectResource::Accept(GOVisitor& visitor) {

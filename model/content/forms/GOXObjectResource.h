@@ -16,7 +16,7 @@ class GOXObjectResource : public GOResource {
     GOXObjectResource(const GOXObjectResource& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::XObjectResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     const GAObject& GetPDFObject() const override { return stream_; }
     void SetPDFObject(const GAObject& object) override;
@@ -30,10 +30,6 @@ class GOXObjectResource : public GOResource {
     // The decoded data.
     std::unique_ptr<GInStream> GetDataStream() const;
     const GAStream& GetStream() const { return stream_; }
-
-  protected:
-    // Makes a copy known to the object factory.
-    static std::unique_ptr<GOObject> Register(std::unique_ptr<GOXObjectResource> copy);
 
     GAStream stream_;
 };

@@ -40,7 +40,7 @@ class TextContainer : public GOContainer {
 class TextContent : public GOContent {
   public:
     explicit TextContent(GOContainer& owner) : GOContent(&owner) {}
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy&) const override { return nullptr; }
+    GOClone Clone(GOCloneStrategy&) const override { return nullptr; }
     void Accept(GOVisitor&) override {}
 };
 

@@ -21,7 +21,7 @@ GOPath::GOPath(const GOPathBase& outline, const GOGraphicsState& state) : GOPain
 
 GOPath::GOPath(const GOPath& other, GOCloneStrategy& strategy) : GOPaintedElement(other, strategy), GOPathBase(other) {}
 
-std::unique_ptr<GOObject> GOPath::Clone(GOCloneStrategy& strategy) const {
+GOClone GOPath::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOPath>(*this, strategy);
 }
 

@@ -16,7 +16,7 @@ class GOPath : public GOPaintedElement, public GOPathBase {
     GOPath(const GOPath& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Path); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     void SetParent(GOContent* parent) override;
 

@@ -60,7 +60,7 @@ void AddOutlineBounds(const GPathData& data, const GMatrix& matrix, GRect& bound
 
 GOSubPath::GOSubPath(const GOSubPath& other) : GOContentObject(), data_(other.data_) {}
 
-std::unique_ptr<GOObject> GOSubPath::Clone(GOCloneStrategy&) const {
+GOClone GOSubPath::Clone(GOCloneStrategy&) const {
     return std::make_unique<GOSubPath>(*this);
 }
 

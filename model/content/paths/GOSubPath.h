@@ -20,7 +20,7 @@ class GOSubPath : public GOContentObject {
     GOSubPath(const GOSubPath& other);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::SubPath); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     void NotifyChanged() override;
 

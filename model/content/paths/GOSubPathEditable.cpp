@@ -24,7 +24,7 @@ GOSubPathEditable::GOSubPathEditable(const GOSubPath& source) : GOSubPath(source
     RebuildNodes();
 }
 
-std::unique_ptr<GOObject> GOSubPathEditable::Clone(GOCloneStrategy&) const {
+GOClone GOSubPathEditable::Clone(GOCloneStrategy&) const {
     return std::make_unique<GOSubPathEditable>(*this);
 }
 

@@ -25,7 +25,7 @@ class GOSubPathEditable : public GOSubPath {
     GOSubPathEditable(const GOSubPathEditable& other) = default;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::SubPathEditable); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
 
     int32_t CountPoints() const override;
     bool IsClosed() const override;

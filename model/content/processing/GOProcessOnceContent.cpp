@@ -17,7 +17,7 @@ GOProcessOnceContent::GOProcessOnceContent(GOContainer& owner, GOVisitor& visito
 GOProcessOnceContent::GOProcessOnceContent(const GOProcessOnceContent& other, GOCloneStrategy& strategy)
     : GOContent(other, strategy), mask_(other.mask_), visitor_(other.visitor_) {}
 
-std::unique_ptr<GOObject> GOProcessOnceContent::Clone(GOCloneStrategy& strategy) const {
+GOClone GOProcessOnceContent::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOProcessOnceContent>(*this, strategy);
 }
 

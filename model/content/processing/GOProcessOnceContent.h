@@ -12,7 +12,7 @@ class GOProcessOnceContent : public GOContent {
     GOProcessOnceContent(const GOProcessOnceContent& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return mask_; }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor&) override {}
     void Append(std::unique_ptr<GOContentObject> object) override;
 

@@ -150,10 +150,8 @@ GOExtGStateResource::GOExtGStateResource(const GOExtGStateResource& other, GOClo
     dict_ = dict.ToDict();
 }
 
-std::unique_ptr<GOObject> GOExtGStateResource::Clone(GOCloneStrategy& strategy) const {
-    auto copy = std::make_unique<GOExtGStateResource>(*this, strategy);
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
+GSharedObject<GOResource> GOExtGStateResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOExtGStateResource>(*this, strategy);
 }
 
 void GOExtGStateResource::Accept(GOVisitor& visitor) {

@@ -19,7 +19,7 @@ class GOExtGStateResource : public GOResource {
     GOExtGStateResource(const GOExtGStateResource& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ExtGStateResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     const GAObject& GetPDFObject() const override { return dict_; }
     void SetPDFObject(const GAObject& object) override;

@@ -146,7 +146,7 @@ void GOSoftMaskDict::SetGraphicsState(const GOGraphicsState& state) {
 
 GOSoftMaskContent::GOSoftMaskContent(GOSoftMaskDict* mask) : GOContent(mask) {}
 
-std::unique_ptr<GOObject> GOSoftMaskContent::Clone(GOCloneStrategy& strategy) const {
+GOClone GOSoftMaskContent::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOSoftMaskContent>(*this, strategy);
 }
 

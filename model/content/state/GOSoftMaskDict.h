@@ -22,7 +22,7 @@ class GOSoftMaskContent : public GOContent {
     GOSoftMaskContent(const GOSoftMaskContent& other, GOCloneStrategy& strategy) : GOContent(other, strategy) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::SoftMaskContent); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     // Also marks the content around the element that uses the mask.
     void MarkChanged() override;

@@ -10,7 +10,7 @@
 GOText::GOText(const GOText& other, GOCloneStrategy& strategy)
     : GOPaintedElement(other, strategy), GOTextBase(other, strategy), textObjectID_(other.textObjectID_) {}
 
-std::unique_ptr<GOObject> GOText::Clone(GOCloneStrategy& strategy) const {
+GOClone GOText::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOText>(*this, strategy);
 }
 

@@ -13,7 +13,7 @@ class GOText : public GOPaintedElement, public GOTextBase {
     GOText(const GOText& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Text); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     // With half the line width around stroked text.

@@ -14,7 +14,7 @@
 template <class Base>
 class GTestFontBase : public Base {
   public:
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy&) const override { return nullptr; }
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy&) const override { return nullptr; }
     void Accept(GOVisitor&) override {}
     const GAObject& GetPDFObject() const override { return object_; }
     void SetPDFObject(const GAObject&) override {}

@@ -25,10 +25,10 @@ GOBookmark::~GOBookmark() = default;
 
 // A strategy that shares PDF objects gives a second bookmark over the same item, and the first stays the one that the
 // factory lends.
-std::unique_ptr<GOObject> GOBookmark::Clone(GOCloneStrategy& strategy) const {
+GOClone GOBookmark::Clone(GOCloneStrategy& strategy) const {
     GAObject dict = dict_;
     strategy.ClonePDFObject(dict);
-    auto copy = std::make_unique<GOBookmark>(dict.ToDict());
+    const auto copy = GMakeShared<GOBookmark>(dict.ToDict());
     if (dict != dict_) GOObjectFactory::Get()->RegisterBookmark(*copy);
     return copy;
 }

@@ -23,7 +23,7 @@ class GOBookmark : public GOObject, public GRefCount {
     ~GOBookmark() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Bookmark); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     const GADict& GetDict() const { return dict_; }

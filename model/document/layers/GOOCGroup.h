@@ -50,7 +50,7 @@ class GOOCGroup : public GOObject, public GOOCGroupBase {
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::OCGroup); }
     // Groups aren't copied: null.
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy&) const override { return nullptr; }
+    GOClone Clone(GOCloneStrategy&) const override { return nullptr; }
     void Accept(GOVisitor& visitor) override;
 
     const GADict& GetDict() const { return dict_; }

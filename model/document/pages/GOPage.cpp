@@ -56,7 +56,7 @@ GOPage::GOPage(const GOPage& source, GOCloneStrategy& strategy)
 
 GOPage::~GOPage() = default;
 
-std::unique_ptr<GOObject> GOPage::Clone(GOCloneStrategy& strategy) const {
+GOClone GOPage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOPage>(*this, strategy);
 }
 

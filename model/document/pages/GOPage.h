@@ -57,7 +57,7 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     ~GOPage() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Page); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     // The page, its content and its annotations, as the visitor's strategy wants them. A failure in one part goes to
     // the visitor's handler and doesn't keep the others from being visited.
     void Accept(GOVisitor& visitor) override;

@@ -9,10 +9,8 @@ GOPropertiesResource::GOPropertiesResource(const GOPropertiesResource& source, G
     strategy.ClonePDFObject(dict_);
 }
 
-std::unique_ptr<GOObject> GOPropertiesResource::Clone(GOCloneStrategy& strategy) const {
-    auto copy = std::make_unique<GOPropertiesResource>(*this, strategy);
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
+GSharedObject<GOResource> GOPropertiesResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOPropertiesResource>(*this, strategy);
 }
 
 void GOPropertiesResource::Accept(GOVisitor& visitor) {

@@ -10,7 +10,7 @@ class GOPropertiesResource : public GOResource {
     GOPropertiesResource(const GOPropertiesResource& source, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::PropertiesResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     const GAObject& GetPDFObject() const override { return dict_; }

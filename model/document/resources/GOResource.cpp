@@ -8,6 +8,12 @@
 // The factory and the caller hold an unshared resource.
 static constexpr int32_t kUnsharedRefCount = 2;
 
+GOClone GOResource::Clone(GOCloneStrategy& strategy) const {
+    const GSharedObject<GOResource> copy = CreateCopy(strategy);
+    if (copy && copy->GetPDFObject() != GetPDFObject()) GOObjectFactory::Get()->RegisterResource(*copy);
+    return copy;
+}
+
 GOResource* GOResource::AddReference(GACloneStrategy& strategy) {
     GAObject object = GetPDFObject();
     try {

@@ -17,6 +17,8 @@ class GOResource : public GOObject, public GRefCount {
     GOResource& operator=(const GOResource&) = delete;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Resource); }
+    // A copy that stands on a new PDF object is the factory's resource for that object from now on.
+    GOClone Clone(GOCloneStrategy& strategy) const final;
 
     virtual const GAObject& GetPDFObject() const = 0;
     virtual void SetPDFObject(const GAObject& object) = 0;
@@ -32,4 +34,8 @@ class GOResource : public GOObject, public GRefCount {
 
     // Takes another PDF object, under which the factory knows this resource from now on.
     void ReplacePDFObject(const GAObject& object);
+
+  private:
+    // A new resource of the same class, of which the factory knows nothing yet.
+    virtual GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const = 0;
 };

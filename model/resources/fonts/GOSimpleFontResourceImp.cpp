@@ -2,25 +2,14 @@
 
 #include "model/resources/fonts/GOFontEncoding.h"
 
-namespace {
-
-template <class Font>
-std::unique_ptr<GOObject> CloneFont(const Font& font, GOCloneStrategy& strategy) {
-    auto copy = std::make_unique<Font>(font, strategy);
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
+GSharedObject<GOResource> GOType1FontResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOType1FontResource>(*this, strategy);
 }
-
-}  // namespace
-
-std::unique_ptr<GOObject> GOType1FontResource::Clone(GOCloneStrategy& strategy) const {
-    return CloneFont(*this, strategy);
+GSharedObject<GOResource> GOTrueTypeFontResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOTrueTypeFontResource>(*this, strategy);
 }
-std::unique_ptr<GOObject> GOTrueTypeFontResource::Clone(GOCloneStrategy& strategy) const {
-    return CloneFont(*this, strategy);
-}
-std::unique_ptr<GOObject> GOMMFontResource::Clone(GOCloneStrategy& strategy) const {
-    return CloneFont(*this, strategy);
+GSharedObject<GOResource> GOMMFontResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOMMFontResource>(*this, strategy);
 }
 
 GOLoadedFont GOSimpleFontResourceImp::LoadFont() {

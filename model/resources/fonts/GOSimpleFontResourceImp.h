@@ -45,7 +45,7 @@ class GOType1FontResource : public GOSimpleFontResourceImp {
     using GOSimpleFontResourceImp::GOSimpleFontResourceImp;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Type1FontResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
 };
 
 class GOTrueTypeFontResource : public GOSimpleFontResourceImp {
@@ -54,7 +54,7 @@ class GOTrueTypeFontResource : public GOSimpleFontResourceImp {
     using GOSimpleFontResourceImp::GOSimpleFontResourceImp;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::TrueTypeFontResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
 };
 
 // An instance of a multiple-master font. Its name ends in its place on each axis, as in "Name_400_600".
@@ -64,5 +64,5 @@ class GOMMFontResource : public GOSimpleFontResourceImp {
     using GOSimpleFontResourceImp::GOSimpleFontResourceImp;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::MMFontResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
 };

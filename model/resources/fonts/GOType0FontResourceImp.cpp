@@ -37,10 +37,8 @@ GFCMapCID LoadCMap(const GADict& font) {
 
 }  // namespace
 
-std::unique_ptr<GOObject> GOType0FontResourceImp::Clone(GOCloneStrategy& strategy) const {
-    auto copy = std::make_unique<GOType0FontResourceImp>(*this, strategy);
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
+GSharedObject<GOResource> GOType0FontResourceImp::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOType0FontResourceImp>(*this, strategy);
 }
 
 // The dictionary itself stands in for a missing one: it has a name at least.

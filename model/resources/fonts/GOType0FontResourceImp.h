@@ -13,7 +13,7 @@ class GOType0FontResourceImp : public GOFontResourceBase<GOType0FontResource> {
     GOType0FontResourceImp(const GOType0FontResourceImp& other, GOCloneStrategy& strategy)
         : GOFontResourceBase(other, strategy), kind_(other.kind_) {}
 
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
 
     GFEncoding* GetEncoding() override;
     int32_t GetWritingMode() override { return GetComposite().GetWritingMode(); }

@@ -17,7 +17,7 @@ static bool HasNoArea(const GRect& box) {
     return !(box.x0 < box.x1 && box.y0 < box.y1);
 }
 
-std::unique_ptr<GOObject> GOType3GlyphContent::Clone(GOCloneStrategy& strategy) const {
+GOClone GOType3GlyphContent::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOType3GlyphContent>(*this, strategy);
 }
 
@@ -46,10 +46,8 @@ GOType3FontResource::GOType3FontResource(const GOType3FontResource& other, GOClo
 
 GOType3FontResource::~GOType3FontResource() = default;
 
-std::unique_ptr<GOObject> GOType3FontResource::Clone(GOCloneStrategy& strategy) const {
-    auto copy = std::make_unique<GOType3FontResource>(*this, strategy);
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
+GSharedObject<GOResource> GOType3FontResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOType3FontResource>(*this, strategy);
 }
 
 // Glyphs stay: somebody may be drawing one.

@@ -22,7 +22,7 @@ class GOType3GlyphContent : public GOContent {
         : GOContent(other, strategy), width_(other.width_), box_(other.box_), inheritsColors_(other.inheritsColors_) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Type3GlyphContent); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     void SetGlyphMetrics(double width, const GRect* box) override;
@@ -62,7 +62,7 @@ class GOType3FontResource : public GOFontResourceBase<GOSimpleFontResource>, pub
     ~GOType3FontResource() override;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Type3FontResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override { GOFontResourceBase::Accept(visitor); }
 
     // Parsed on first use. Null when the code has none, and while it is in use.

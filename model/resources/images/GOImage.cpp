@@ -15,7 +15,7 @@ GOImage::GOImage(GOImageResource* resource) : GOXObject(resource) {}
 GOImage::GOImage(const GOImage& other, GOCloneStrategy& strategy)
     : GOXObject(other, strategy), GOImageInterface(other, strategy) {}
 
-std::unique_ptr<GOObject> GOImage::Clone(GOCloneStrategy& strategy) const {
+GOClone GOImage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOImage>(*this, strategy);
 }
 

@@ -14,7 +14,7 @@ class GOImage : public GOXObject, public GOImageInterface {
     GOImage(const GOImage& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Image); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     void GetBounds(GRect& bounds, int32_t space) const override;

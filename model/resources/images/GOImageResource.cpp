@@ -5,10 +5,8 @@
 #include "pdf/objects/values/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
-std::unique_ptr<GOObject> GOImageResource::Clone(GOCloneStrategy& strategy) const {
-    auto copy = std::make_unique<GOImageResource>(*this, strategy);
-    GOObjectFactory::Get()->RegisterResource(*copy);
-    return copy;
+GSharedObject<GOResource> GOImageResource::CreateCopy(GOCloneStrategy& strategy) const {
+    return GMakeShared<GOImageResource>(*this, strategy);
 }
 
 void GOImageResource::Accept(GOVisitor& visitor) {

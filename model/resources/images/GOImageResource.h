@@ -12,7 +12,7 @@ class GOImageResource : public GOXObjectResource {
     using GOXObjectResource::GOXObjectResource;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ImageResource); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GSharedObject<GOResource> CreateCopy(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
     std::unique_ptr<GOXObject> CreateElement() override;
 

@@ -29,7 +29,7 @@ GOInlineImage::GOInlineImage(const GOInlineImage& other, GOCloneStrategy& strate
       space_(other.FindColorSpace()),
       hasSpace_(true) {}
 
-std::unique_ptr<GOObject> GOInlineImage::Clone(GOCloneStrategy& strategy) const {
+GOClone GOInlineImage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOInlineImage>(*this, strategy);
 }
 

@@ -18,7 +18,7 @@ class GOInlineImage : public GOElement, public GOImageInterface {
     GOInlineImage(const GOInlineImage& other, GOCloneStrategy& strategy);
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::InlineImage); }
-    std::unique_ptr<GOObject> Clone(GOCloneStrategy& strategy) const override;
+    GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
     void GetBounds(GRect& bounds, int32_t space) const override;
