@@ -77,13 +77,23 @@ std::unique_ptr<GOColor> GOUniformColorSpace::ToBaseColorResolved(const GOColorV
     return color;
 }
 
+static bool EndsWithinLimit(const GOColorSpaceResource* space) {
+    for (int32_t count = 0; count < kMaxNestedColorSpaces; ++count) {
+        const GOColorSpaceResource* next = space->GetBaseSpace();
+        if (next == space) next = space->GetProcessSpace();
+        if (next == space) return true;
+        space = next;
+    }
+    return false;
+}
+
+// The guard ends the way down through spaces that are asked for the first time; the others are counted afterwards.
 GOColorSpaceResource* GOGetComponentSpace(const GAObject& object, int32_t errorCode) {
     static thread_local int32_t depth = 0;
     const GDepthGuard guard(depth, kMaxNestedColorSpaces);
     if (guard) try {
             GOColorSpaceResource* space = GOObjectFactory::Get()->GetColorSpace(object);
-            // Both lead on to the next space, where there is one.
-            if (space && space->IsUniform() && space->GetBaseSpace() && space->GetProcessSpace()) return space;
+            if (space && space->IsUniform() && EndsWithinLimit(space)) return space;
         } catch (const GAException&) {
         }
     throw GOSimpleException(errorCode);

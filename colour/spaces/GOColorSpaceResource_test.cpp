@@ -7,6 +7,7 @@
 #include "colour/spaces/GOIndexedSpace.h"
 #include "colour/spaces/GTestColors.h"
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
+#include "foundation/GLimits.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/resources/images/GOImageChainingFilter.h"
 
@@ -90,6 +91,25 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"NoTintTransform", "[/Separation /A /DeviceCMYK]", {1}, "", 1112013},
                     Case{"NoAlternate", "[/Separation /A]", {1}, "", 1112013}),
     [](const auto& test) { return test.param.name; });
+
+// Used from the innermost outwards, no call has more than one space to look for.
+TEST(ColorSpace, CountsSpacesThatAreKnownAlready) {
+    for (const auto& [before, behind] :
+         {std::pair{"[/Indexed ", " 0 <00>]"}, {"[/Separation /A ", " << /FunctionType 2 /Domain [0 1] /N 1 >>]"}}) {
+        std::string levels = "6 0 obj /DeviceGray endobj\n", list;
+        for (int i = 7; i <= 7 + kMaxNestedColorSpaces; ++i) {
+            levels += std::to_string(i) + " 0 obj " + before + std::to_string(i - 1) + " 0 R" + behind + " endobj\n";
+            list += std::to_string(i) + " 0 R ";
+        }
+        GTestObject object("[" + list + "]", levels);
+        const auto resolve = [&](int32_t i) {
+            GOColorSpaceResource* space = GOObjectFactory::Get()->GetColorSpace(object.Get().ToArray().Get(i));
+            return GPrintColor(GOColor(space, GMakeValue({0})).ResolveToBase().get());
+        };
+        for (int32_t i = 0; i < kMaxNestedColorSpaces; ++i) EXPECT_EQ(resolve(i), "DeviceGray 0") << before;
+        EXPECT_THROW(resolve(kMaxNestedColorSpaces), GSimpleException) << before;
+    }
+}
 
 TEST(ColorSpace, TellsSpacesApart) {
     GTestObject object(

@@ -23,25 +23,25 @@ void GOFunctionType3::Load() {
     // Kept only when sound: functions that contain one another would hold each other for ever.
     Functions parts;
     for (int32_t i = 0; i < count; ++i) parts.Append(GOObjectFactory::Get()->GetFunction(functions.Get(i)));
-    parts_ = CountParts(parts);
+    CountParts(parts);
     functions_ = std::move(parts);
 }
 
-int64_t GOFunctionType3::CountParts(const Functions& functions) {
-    static thread_local int32_t depth = 0;
-    const GDepthGuard guard(depth, kMaxNestedFunctions);
+// The guard ends the way down; parts that were loaded before have their depth already.
+void GOFunctionType3::CountParts(const Functions& functions) {
+    static thread_local int32_t loading = 0;
+    const GDepthGuard guard(loading, kMaxNestedFunctions);
     if (!guard) throw GAExWrongObjectType();
-    int64_t parts = 0;
     for (const GSharedObject<GOFunction>& function : functions) {
-        ++parts;
+        ++parts_;
         if (function && function->GetKind() == GOFunctionKind::Stitching) {
             auto& part = static_cast<GOFunctionType3&>(*function);
             part.Prepare();
-            parts += part.parts_;
+            parts_ += part.parts_;
+            depth_ = std::max(depth_, part.depth_ + 1);
         }
-        if (parts > kMaxFunctionParts) throw GAExWrongObjectType();
+        if (parts_ > kMaxFunctionParts || depth_ > kMaxNestedFunctions) throw GAExWrongObjectType();
     }
-    return parts;
 }
 
 void GOFunctionType3::Evaluate(const GArray<double>& in, GArray<double>& out) {

@@ -32,9 +32,10 @@ class GOFunctionType3 : public GOFunction {
     void Load() override;
 
   private:
-    static int64_t CountParts(const Functions& functions);
+    void CountParts(const Functions& functions);
 
     GArray<double> bounds_, encode_;
     Functions functions_;
-    int64_t parts_ = 1;  // with those of parts
+    int64_t parts_ = 0;  // with those of parts
+    int32_t depth_ = 1;  // of stitching functions in one another, from this one down
 };

@@ -8,6 +8,7 @@
 #include "colour/spaces/functions/GOFunctionType0.h"
 #include "colour/spaces/functions/GOFunctionType2.h"
 #include "colour/spaces/functions/GOFunctionType3.h"
+#include "foundation/GLimits.h"
 
 namespace {
 
@@ -184,6 +185,21 @@ TEST(StitchedFunction, CountsItsParts) {
     GTestObject object("6 0 R", levels + "46 0 obj << /FunctionType 2 /Domain [0 1] /N 1 >> endobj");
     GArray<double> out;
     EXPECT_THROW(GOObjectFactory::Get()->GetFunction(object.Get())->Evaluate({1}, out), GAExWrongObjectType);
+}
+
+// Used from the innermost outwards, no call has more than one level to load.
+TEST(StitchedFunction, CountsLevelsThatAreLoadedAlready) {
+    std::string levels = "6 0 obj << /FunctionType 2 /Domain [0 1] /N 1 >> endobj\n", list;
+    for (int i = 7; i <= 7 + kMaxNestedFunctions; ++i) {
+        levels += std::to_string(i) + " 0 obj " +
+                  Stitched("/Functions [" + std::to_string(i - 1) + " 0 R] /Bounds [] /Encode [0 1]") + " endobj\n";
+        list += std::to_string(i) + " 0 R ";
+    }
+    GTestObject object("[" + list + "]", levels);
+    const auto get = [&](int32_t i) { return GOObjectFactory::Get()->GetFunction(object.Get().ToArray().Get(i)); };
+    for (int32_t i = 0; i < kMaxNestedFunctions; ++i) EXPECT_EQ(Evaluate(*get(i), {1}), "1");
+    GArray<double> out;
+    EXPECT_THROW(get(kMaxNestedFunctions)->Evaluate({1}, out), GAExWrongObjectType);
 }
 
 TEST(ExponentialFunction, TakesAnotherNumberOfOutputs) {
