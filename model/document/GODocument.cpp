@@ -1,6 +1,7 @@
 #include "model/document/GODocument.h"
 
 #include <unordered_map>
+#include <vector>
 
 #include "foundation/containers/GPair.h"
 #include "foundation/signals/GSignal.h"
@@ -16,18 +17,23 @@
 #include "pdf/objects/document/GAUndoManager.h"
 #include "visitors/GOVisitGuard.h"
 
-// How many GODocuments stand over each GADoc.
-using Registry = std::unordered_map<GAObject, int32_t, GAObjectIdentityHash>;
+// The GODocuments that stand over each GADoc.
+using Registry = std::unordered_map<GAObject, std::vector<GODocument*>, GAObjectIdentityHash>;
 
 static Registry& GetRegistry() {
     static Registry registry;
     return registry;
 }
 
+static void Register(GODocument& document) {
+    GetRegistry()[document.GetGADoc().GetObject()].push_back(&document);
+}
+
 // Whether this was the last one over its GADoc.
-static bool Unregister(const GADoc& doc) {
-    const auto entry = GetRegistry().find(doc.GetObject());
-    if (entry == GetRegistry().end() || --entry->second > 0) return false;
+static bool Unregister(GODocument& document) {
+    const auto entry = GetRegistry().find(document.GetGADoc().GetObject());
+    std::erase(entry->second, &document);
+    if (!entry->second.empty()) return false;
     GetRegistry().erase(entry);
     return true;
 }
@@ -56,6 +62,7 @@ class GODocument::Listener : public GReceiver<GADoc>,
         GReceiver<GADocDidChangePagesMessage>::Subscribe(722);
         for (int32_t id : {717, 718}) GReceiver<GADocReplacePagesMessage>::Subscribe(id);
         GReceiver<GAOCDidChangeMessage>::Subscribe(752);
+        GReceiver<GADoc>::Subscribe(GASignalDidClose);
     }
 
     void OnMessage(int32_t id, const GADoc& doc) override {
@@ -68,6 +75,8 @@ class GODocument::Listener : public GReceiver<GADoc>,
                 return BeforeChange();
             case GASignalReleaseCaches:
                 return document_.ResetDerivedState(true);
+            case GASignalDidClose:
+                return document_.RestorePageCache();
             default:
                 return AfterChange();
         }
@@ -110,6 +119,7 @@ class GODocument::Listener : public GReceiver<GADoc>,
         document_.ResetDerivedState(true);
     }
     void AfterChange() {
+        document_.RestorePageCache();
         document_.ResetDerivedState(true);
         Announce(GOSignalDocumentDidChange);
     }
@@ -142,20 +152,23 @@ void GODocument::SetDefault(std::unique_ptr<GODocument> document) {
 
 GODocument::GODocument(const GPathName& path) : doc_(path), keepOpen_(true) {
     listener_ = std::make_unique<Listener>(*this);
-    ++GetRegistry()[doc_.GetObject()];
+    Register(*this);
 }
 
 GODocument::GODocument(const GADoc& doc, bool keepOpen) : doc_(doc), keepOpen_(keepOpen) {
     if (keepOpen) doc_.LoadOrCreate();
     listener_ = std::make_unique<Listener>(*this);
-    ++GetRegistry()[doc_.GetObject()];
+    Register(*this);
 }
 
 // Closing sends signals that this document still answers. Nothing of it may get out: it would end the program.
 GODocument::~GODocument() {
     try {
         listener_->Announce(GOSignalDocumentWillChange);
-        ResetDerivedState(Unregister(doc_));
+    } catch (const GException&) {
+    }
+    try {
+        ResetDerivedState(Unregister(*this));
     } catch (const GException&) {
     }
     try {
@@ -216,6 +229,20 @@ void GODocument::ResetDerivedState(bool releaseObjects) {
     pageCount_ = -1;
     isTreePrepared_ = false;
     if (releaseObjects && GOObjectFactory::Get()) GOObjectFactory::Get()->ReleaseDocumentObjects(doc_);
+}
+
+void GODocument::ChangePageTree(const std::function<void()>& change) {
+    const auto restore = [this] {
+        for (GODocument* document : GetRegistry()[doc_.GetObject()]) document->RestorePageCache();
+    };
+    try {
+        change();
+    } catch (...) {
+        isTreePrepared_ = false;
+        restore();
+        throw;
+    }
+    restore();
 }
 
 int32_t GODocument::BeginUndoStep() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 
@@ -9,6 +10,7 @@
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GADict.h"
 
+class GBuffer;
 class GFileType;
 class GODocumentImp;
 class GODPartTree;
@@ -34,6 +36,10 @@ enum GOPermission : int32_t { kGOModify = 4, kGOAnnotate = 8, kGOChangePages = 3
 // Everything derived from PDF objects may be outdated by an undo, a save or a change of the page tree. The document
 // hears of these through the signals of the PDF layer, forgets what it derived, and derives it again when asked.
 // Several may stand over one GADoc; when the last of them goes, so do the resources made for its objects.
+//
+// The page cache has one invariant: an entry is the page that the tree has at that place. Whatever may have moved pages
+// ends in RestorePageCache. So a page that somebody holds follows its dictionary through insertions, deletions and
+// undo. A save kills the dictionary: the held page then has no place and throws 1000102, and GetPage makes a new one.
 class GODocument : public GOObject {
   public:
     // Opens the file, and closes it in the end.
@@ -67,17 +73,26 @@ class GODocument : public GOObject {
     // The destination is an array, a name or a string. Null when it leads to no page.
     GSharedObject<GOPage> GetPageForDestination(const GAObject& destination);
     // Borrowed. Null: document indices are places in the page tree.
-    void SetPageIndexMap(const GOPageIndexMap* map);
+    void SetPageIndexMap(const GOPageIndexMap* map) { indexMap_ = map; }
     const GOPageIndexMap* GetPageIndexMap() const { return indexMap_; }
     int32_t ToPDFIndex(int32_t index) const { return indexMap_ ? indexMap_->ToPDFIndex(index) : index; }
     // A page object of its own, by place in the page tree; null when there is none.
     GSharedObject<GOPage> LoadPage(int32_t pdfIndex);
+    // The place of a page's dictionary in the page tree; -1 when the tree doesn't lead to it.
+    int32_t FindPageIndex(const GADict& page) const;
+    // The value of a name in a name tree; the null object when there is none.
+    static GAObject LookupNamedDestination(const GBuffer& name, const GAObject& root);
+    // Drops the cached pages that nobody else holds, each after its signal 314. Under an index map all stay.
+    void PurgePageCache();
 
     // These throw 1122100 when the document doesn't permit it, before anything is changed or told; 1119001 and 1119003
-    // when it failed. Indices are those that the new pages get; one past the end appends.
+    // when it failed. Indices are those that the new pages get; any beyond the end appends.
     void DeletePage(int32_t index);
     void InsertNewPage(int32_t index, const GRect& mediaBox);
-    // A page of this document that was removed, or a clone. Pages of other documents are imported.
+    // The same without asking for permission and without signals.
+    void InsertBlankPage(int32_t index, const GRect& mediaBox);
+    // A page of this document that was removed, or a clone; of one that has a place, a copy. Pages of other documents
+    // are imported.
     void InsertPage(int32_t index, const GSharedObject<GOPage>& page);
     // As many of count pages as the source has from first on, with all they need.
     void ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count);
@@ -92,6 +107,8 @@ class GODocument : public GOObject {
     bool HasPageLabels() const;
     // The root of the labels' number tree. Without one, all pages get their numbers first.
     GADict GetPageLabelTree();
+    // The pages that count on from one label. False when the page comes before all labels.
+    bool FindLabelRange(int32_t index, int32_t& first, int32_t& last) const;
     // Leaves label as it was when the page has none.
     void GetPageLabel(int32_t index, GOPageLabel& label) const;
     // For this page alone. Does nothing for a page before all that have labels.
@@ -114,21 +131,28 @@ class GODocument : public GOObject {
     void CheckPermissions(int32_t asked) const { CheckPermissions(doc_, asked); }
     static void CheckPermissions(const GADoc& doc, int32_t asked);
 
+    // What edits the page tree, and leads to the bookmarks.
+    GODocumentImp& GetImp();
+
   private:
     class Listener;
     using PageCache = std::map<int32_t, GSharedObject<GOPage>>;
 
-    GODocumentImp& GetImp();
-    void PurgePageCache();
-    int32_t GetKeyOfPDFIndex(int32_t pdfIndex) const;
-    int32_t GetInsertionPoint(int32_t index) const;
-    void RekeyAfterInsertion(int32_t index, int32_t pdfIndex, int32_t count);
-    void RekeyAfterDeletion(int32_t index, int32_t pdfIndex);
+    GADict GetPageTreeRoot() const;
+    GSharedObject<GOPage> GetPageAt(int32_t pdfIndex);
     GAObject FindNamedDestination(const GAObject& name) const;
-    // The pages that count on from one label. False when the page comes before all labels.
-    bool FindLabelRange(int32_t index, int32_t& first, int32_t& last) const;
-    template <class NewKey>
-    void RekeyPages(NewKey&& newKey);
+    // Puts every cached page at the place that its dictionary has now, and drops those without one.
+    void RestorePageCache();
+    void DropCachedPage(int32_t pdfIndex);
+    // Runs a change of the page tree. However it ends, all documents over the GADoc then know the tree as it is.
+    void ChangePageTree(const std::function<void()>& change);
+    // Answers the place that the page at this one has in the mended tree; without such a page, the end.
+    int32_t PreparePageTreeAt(int32_t pdfIndex);
+    int32_t SettleInsertionIndex(int32_t index);
+    int32_t FindInsertionPoint(int32_t index);
+    void RemovePageAt(int32_t pdfIndex);
+    GSharedObject<GOPage> GetUnplacedPage(const GSharedObject<GOPage>& page);
+    int32_t CountPagesFrom(int32_t first, int32_t limit) const;
 
     void ResetDerivedState(bool releaseObjects);
     void ReleaseOCProperties();
@@ -137,8 +161,9 @@ class GODocument : public GOObject {
     const bool keepOpen_;
     int32_t pageCount_ = -1;
     const GOPageIndexMap* indexMap_ = nullptr;
-    // By document index; pages without one by the complement of their place in the page tree.
+    // By place in the page tree.
     PageCache pages_;
+    bool isPurging_ = false;
     bool isTreePrepared_ = false;
     // Its own messages about inserted pages then tell it nothing new.
     bool isImporting_ = false;

@@ -24,6 +24,7 @@ GADict GODocument::GetPageLabelTree() {
 }
 
 bool GODocument::FindLabelRange(int32_t index, int32_t& first, int32_t& last) const {
+    if (!HasPageLabels()) return false;
     GArray<int32_t> keys;
     GONumberTree(doc_.GetCatalog().GetDict(GetLabelsKey())).GetKeys(keys);
     int32_t next = 0;
@@ -36,7 +37,7 @@ bool GODocument::FindLabelRange(int32_t index, int32_t& first, int32_t& last) co
 
 void GODocument::GetPageLabel(int32_t index, GOPageLabel& label) const {
     int32_t first, last;
-    if (!HasPageLabels() || !FindLabelRange(index, first, last)) return;
+    if (!FindLabelRange(index, first, last)) return;
     GAObject dict;
     if (!GONumberTree(doc_.GetCatalog().GetDict(GetLabelsKey())).Get(first, dict)) return;
     label.FromDict(dict.ToDict(), index - first);

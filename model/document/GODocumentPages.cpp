@@ -1,3 +1,9 @@
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "foundation/containers/GPair.h"
 #include "foundation/signals/GSignal.h"
 #include "model/document/GODocument.h"
@@ -5,16 +11,32 @@
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOObjectImpFactory.h"
 #include "model/document/errors/GOException.h"
+#include "model/document/errors/GOHandles.h"
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageTree.h"
 #include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
-// The document's pages: found, kept while they are used, and changed. Page objects in the cache follow their pages to
-// new indices.
+// The document's pages: found, kept while they are used, and changed. The cache goes by places in the page tree; an
+// index map only says which place a caller means.
+
+namespace {
+
+struct FlagScope {
+    bool& flag;
+    const bool before = std::exchange(flag, true);
+    ~FlagScope() { flag = before; }
+};
+
+}  // namespace
+
+GADict GODocument::GetPageTreeRoot() const {
+    return doc_.GetCatalog().GetDict(GNameKey("Pages"));
+}
 
 void GODocument::RefreshPageCount() {
-    pageCount_ = doc_.GetCatalog().GetDict(GNameKey("Pages")).GetNumber(GNameKey("Count")).GetInt();
+    pageCount_ = GetPageTreeRoot().GetNumber(GNameKey("Count")).GetInt();
 }
 
 int32_t GODocument::GetPageCount() {
@@ -22,56 +44,81 @@ int32_t GODocument::GetPageCount() {
     return pageCount_;
 }
 
-// With a map, a page that nobody holds may still have no other place than the cache.
-void GODocument::PurgePageCache() {
-    if (indexMap_) return;
-    for (auto entry = pages_.begin(); entry != pages_.end();) {
-        if (entry->second->GetRefCount() > 1) {
-            ++entry;
-            continue;
+// A tree that can't be read has a place for no page.
+void GODocument::RestorePageCache() {
+    pageCount_ = -1;
+    PageCache cached = std::exchange(pages_, {});
+    for (const auto& [place, page] : cached) page->SetIndex(-1);
+    std::erase_if(cached, [](const auto& entry) { return !GOIsAlive(entry.second->GetPageDict()); });
+    if (cached.empty()) return;
+    try {
+        GOPagePlaces places(GetPageTreeRoot());
+        for (const auto& [oldPlace, page] : cached) {
+            const int32_t place = places.Find(page->GetPageDict());
+            if (place >= 0 && pages_.emplace(place, page).second) page->SetIndex(place);
         }
-        const GSharedObject<GOPage> page = entry->second;
-        entry = pages_.erase(entry);
-        page->NotifyChanged();
+    } catch (const GAException&) {
     }
 }
 
+// Whoever hears of it still finds the page at its place, and keeps it there by holding it.
+void GODocument::DropCachedPage(int32_t pdfIndex) {
+    const auto entry = pages_.find(pdfIndex);
+    if (entry == pages_.end() || entry->second->GetRefCount() > 1) return;
+    const GSharedObject<GOPage> page = entry->second;
+    if (GOIsAlive(page->GetPageDict())) page->NotifyChanged();
+    constexpr int32_t kHeldByCacheAndHere = 2;
+    if (page->GetRefCount() == kHeldByCacheAndHere) pages_.erase(page->GetIndex());
+}
+
+// Receivers of the signal may ask for pages, which changes the cache.
+void GODocument::PurgePageCache() {
+    if (indexMap_ || isPurging_) return;
+    const FlagScope purging{isPurging_};
+    std::vector<int32_t> unheld;
+    for (const auto& [place, page] : pages_) {
+        if (page->GetRefCount() == 1) unheld.push_back(place);
+    }
+    for (int32_t place : unheld) DropCachedPage(place);
+}
+
+// Null when there is none. Others may hear of a save before this document does, and ask it at once.
+GSharedObject<GOPage> GODocument::GetPageAt(int32_t pdfIndex) {
+    if (!pages_.empty() && !GOIsAlive(pages_.begin()->second->GetPageDict())) RestorePageCache();
+    if (!pages_.contains(pdfIndex)) PurgePageCache();
+    if (const auto cached = pages_.find(pdfIndex); cached != pages_.end()) return cached->second;
+    const GSharedObject<GOPage> page = LoadPage(pdfIndex);
+    if (page) pages_.emplace(pdfIndex, page);
+    return page;
+}
+
 GSharedObject<GOPage> GODocument::GetPage(int32_t index) {
-    if (auto cached = pages_.find(index); cached != pages_.end()) return cached->second;
     try {
-        PurgePageCache();
-        if (const GSharedObject<GOPage> page = LoadPage(ToPDFIndex(index))) {
-            page->SetIndex(index);
-            return pages_[index] = page;
-        }
+        if (const GSharedObject<GOPage> page = GetPageAt(ToPDFIndex(index))) return page;
     } catch (const GAException&) {
     }
     throw GOSimpleException(kGOPageNotAcquired);
 }
 
 GSharedObject<GOPage> GODocument::LoadPage(int32_t pdfIndex) {
-    const GADict dict = GOFindPageInTree(doc_.GetCatalog().GetDict(GNameKey("Pages")), pdfIndex);
+    const GADict dict = GOFindPageInTree(GetPageTreeRoot(), pdfIndex);
     return dict.IsSet() ? new GOPage(*this, dict, pdfIndex) : nullptr;
 }
 
-int32_t GODocument::GetKeyOfPDFIndex(int32_t pdfIndex) const {
-    const int32_t index = indexMap_ ? indexMap_->ToDocumentIndex(pdfIndex) : pdfIndex;
-    return index < 0 ? ~pdfIndex : index;
+int32_t GODocument::FindPageIndex(const GADict& page) const {
+    GOCheckAlive(page);
+    return GOPagePlaces(GetPageTreeRoot()).Find(page);
 }
 
 GSharedObject<GOPage> GODocument::GetPageForDestination(const GAObject& destination) {
+    GOCheckAlive(destination);
     GAObject target = destination;
     if (target.GetType() != GAType::Array) target = FindNamedDestination(destination);
     if (target.GetType() == GAType::Dict) target = target.ToDict().Get(GNameKey("D"));
     if (target.GetType() != GAType::Array) return nullptr;
-    const GAObject page = target.ToArray().Get(0);
-    if (page.GetType() != GAType::Dict) return nullptr;
-
-    const int32_t key = GetKeyOfPDFIndex(GOCountPagesBefore(page.ToDict()));
-    if (auto cached = pages_.find(key); cached != pages_.end() && cached->second->GetPageDict() == page) {
-        return cached->second;
-    }
-    return pages_[key] = new GOPage(*this, page.ToDict(), key);
+    const GADict page = GAAsDict(target.ToArray().Get(0));
+    const int32_t place = page.IsSet() ? FindPageIndex(page) : -1;
+    return place < 0 ? nullptr : GetPageAt(place);
 }
 
 // Names stand in the catalog's own dictionary, strings in a tree; both ways came with versions that files don't keep
@@ -85,30 +132,33 @@ GAObject GODocument::FindNamedDestination(const GAObject& name) const {
     }
     const GAObject names = catalog.Get(GNameKey("Names"));
     if (name.GetType() != GAType::String || names.GetType() != GAType::Dict) return GANull();
-    return GOFindInNameTree(names.ToDict().Get(destinations), name.ToString().GetBytes());
+    return LookupNamedDestination(name.ToString().GetBytes(), names.ToDict().Get(destinations));
 }
 
-template <class NewKey>
-void GODocument::RekeyPages(NewKey&& newKey) {
-    PageCache rekeyed;
-    for (auto& [key, page] : pages_) {
-        const int32_t changed = newKey(key);
-        page->SetIndex(changed);
-        rekeyed[changed] = page;
+// Nodes hold either pairs of names and values, or children with the range of theirs.
+GAObject GODocument::LookupNamedDestination(const GBuffer& name, const GAObject& root) {
+    const GNameKey namesKey("Names"), limitsKey("Limits");
+    GADict node = GAAsDict(root);
+    for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
+        if (const GAObject names = node.Get(namesKey); names.GetType() == GAType::Array) {
+            const GAArray pairs = names.ToArray();
+            for (int32_t i = 0; i + 1 < pairs.GetCount(); i += 2) {
+                const GAObject key = pairs.Get(i);
+                if (key.GetType() == GAType::String && key.ToString().PeekBytes() == name) return pairs.Get(i + 1);
+            }
+            return GANull();
+        }
+        const GAArray kids = GOGetPageTreeKids(node);
+        node = GADict();
+        for (int32_t i = 0; kids.IsSet() && i < kids.GetCount() && !node.IsSet(); ++i) {
+            const GADict kid = GAAsDict(kids.Get(i));
+            const GAObject limits = kid.IsSet() ? kid.Get(limitsKey) : GANull();
+            if (limits.GetType() != GAType::Array) continue;
+            const GAObject last = limits.ToArray().Get(1);
+            if (last.GetType() == GAType::String && name <= last.ToString().PeekBytes()) node = kid;
+        }
     }
-    pages_.swap(rekeyed);
-}
-
-void GODocument::SetPageIndexMap(const GOPageIndexMap* map) {
-    if (map == indexMap_) return;
-    if (indexMap_) {
-        RekeyPages([this](int32_t key) {
-            const int32_t pdfIndex = key < 0 ? ~key : indexMap_->ToPDFIndex(key);
-            return pdfIndex < 0 ? ~key : pdfIndex;
-        });
-    }
-    indexMap_ = map;
-    if (indexMap_) RekeyPages([this](int32_t pdfIndex) { return GetKeyOfPDFIndex(pdfIndex); });
+    return GANull();
 }
 
 GODocumentImp& GODocument::GetImp() {
@@ -118,7 +168,7 @@ GODocumentImp& GODocument::GetImp() {
 
 void GODocument::PushDownInheritedAttributes() {
     if (isTreePrepared_) return;
-    GOPreparePageTree(doc_.GetCatalog().GetDict(GNameKey("Pages")));
+    ChangePageTree([this] { GOPreparePageTree(GetPageTreeRoot()); });
     isTreePrepared_ = true;
 }
 
@@ -134,103 +184,129 @@ void GODocument::EnsureCatalogStructure() {
     RefreshPageCount();
 }
 
-// Behind the nearest page before it that has a place in the tree.
-int32_t GODocument::GetInsertionPoint(int32_t index) const {
-    int32_t pdfIndex = ToPDFIndex(index);
-    if (pdfIndex >= 0) return pdfIndex;
-    while (pdfIndex < 0 && index > 0) pdfIndex = ToPDFIndex(--index);
-    return pdfIndex + 1;
-}
-
-void GODocument::RekeyAfterInsertion(int32_t index, int32_t pdfIndex, int32_t count) {
-    RekeyPages([=](int32_t key) {
-        if (key >= 0) return key >= index ? key + count : key;
-        return ~key >= pdfIndex ? key - count : key;
-    });
-}
-
-void GODocument::RekeyAfterDeletion(int32_t index, int32_t pdfIndex) {
-    if (const auto deleted = pages_.find(index); deleted != pages_.end()) {
-        const GSharedObject<GOPage> page = deleted->second;
-        pages_.erase(deleted);
-        if (page->GetRefCount() == 1) page->NotifyChanged();
+// Wrong counts give a page another place than it has once they are mended.
+int32_t GODocument::PreparePageTreeAt(int32_t pdfIndex) {
+    GADict misplaced;
+    if (!isTreePrepared_) {
+        const GADict root = GetPageTreeRoot(), page = GOFindPageInTree(root, pdfIndex);
+        if (page != GOFindPageByLeaves(root, pdfIndex)) misplaced = page;
+        PushDownInheritedAttributes();
     }
-    RekeyPages([=](int32_t key) {
-        if (key >= 0 || pdfIndex < 0) return key > index ? key - 1 : key;
-        return pdfIndex < ~key ? key + 1 : key;
-    });
+    const int32_t place = misplaced.IsSet() ? FindPageIndex(misplaced) : -1;
+    return place >= 0 ? place : std::min(pdfIndex, GetPageCount());
+}
+
+// The index that others are told: the one that the new page gets.
+int32_t GODocument::SettleInsertionIndex(int32_t index) {
+    if (indexMap_) return index;
+    if (index < 0) throw GOSimpleException(kGOPageNotInserted);
+    return PreparePageTreeAt(index);
+}
+
+// Behind the nearest page before it that has a place in the tree.
+int32_t GODocument::FindInsertionPoint(int32_t index) {
+    int32_t pdfIndex = ToPDFIndex(index);
+    if (pdfIndex >= 0) return PreparePageTreeAt(pdfIndex);
+    while (pdfIndex < 0 && index > 0) pdfIndex = ToPDFIndex(--index);
+    return PreparePageTreeAt(std::max(pdfIndex, -1) + 1);
+}
+
+int32_t GODocument::CountPagesFrom(int32_t first, int32_t limit) const {
+    const GADict root = GetPageTreeRoot();
+    int32_t count = 0;
+    while (count < limit && GOFindPageInTree(root, ToPDFIndex(GToInt32(int64_t(first) + count))).IsSet()) ++count;
+    return count;
 }
 
 static void AnnouncePage(int32_t id, GODocument& document, int32_t index) {
     GSignal<GPair<GODocument*, long>>::Get(id).Send({&document, index});
 }
 
-void GODocument::DeletePage(int32_t index) try {
-    CheckPermissions(kGOChangePages);
-    AnnouncePage(GOSignalWillDeletePage, *this, index);
-    const int32_t pdfIndex = ToPDFIndex(index);
-    if (pdfIndex >= 0) {
-        PushDownInheritedAttributes();
-        const GSharedObject<GOPage> page = LoadPage(pdfIndex);
-        if (!page) throw GOSimpleException(kGOPageNotRemoved);
+// What the PDF layer throws becomes the model's failure of that code.
+template <class Work>
+static void FailAs(GOErrorCode code, Work&& work) try {
+    work();
+} catch (const GOException&) {
+    throw;
+} catch (const GAException&) {
+    throw GOSimpleException(code);
+}
+
+void GODocument::DeletePage(int32_t index) {
+    FailAs(kGOPageNotRemoved, [&] {
+        CheckPermissions(kGOChangePages);
+        if (!indexMap_) {
+            if (CountPagesFrom(index, 1) == 0) throw GOSimpleException(kGOPageNotRemoved);
+            index = PreparePageTreeAt(index);
+        }
+        AnnouncePage(GOSignalWillDeletePage, *this, index);
+        if (const int32_t pdfIndex = ToPDFIndex(index); pdfIndex >= 0) RemovePageAt(PreparePageTreeAt(pdfIndex));
+        AnnouncePage(GOSignalDidDeletePage, *this, index);
+    });
+}
+
+void GODocument::RemovePageAt(int32_t pdfIndex) {
+    const GSharedObject<GOPage> page = LoadPage(pdfIndex);
+    if (!page) throw GOSimpleException(kGOPageNotRemoved);
+    DropCachedPage(pdfIndex);
+    ChangePageTree([&] {
         page->UnlinkBeads();
         GetImp().RemovePage(*page);
-    }
-    RekeyAfterDeletion(index, pdfIndex);
-    AnnouncePage(GOSignalDidDeletePage, *this, index);
-    RefreshPageCount();
-} catch (const GOException&) {
-    throw;
-} catch (const GAException&) {
-    throw GOSimpleException(kGOPageNotRemoved);
+        // It would be looked for in the whole tree.
+        if (const auto held = pages_.extract(pdfIndex)) held.mapped()->SetIndex(-1);
+    });
 }
 
-void GODocument::InsertNewPage(int32_t index, const GRect& mediaBox) try {
-    CheckPermissions(kGOChangePages);
-    AnnouncePage(GOSignalWillInsertPage, *this, index);
-    const int32_t pdfIndex = GetInsertionPoint(index);
-    GetImp().InsertNewPage(pdfIndex, mediaBox);
-    RekeyAfterInsertion(index, pdfIndex, 1);
-    RefreshPageCount();
-    AnnouncePage(GOSignalDidInsertPage, *this, index);
-} catch (const GOException&) {
-    throw;
-} catch (const GAException&) {
-    throw GOSimpleException(kGOPageNotInserted);
+void GODocument::InsertBlankPage(int32_t index, const GRect& mediaBox) {
+    FailAs(kGOPageNotInserted, [&] {
+        const int32_t pdfIndex = FindInsertionPoint(SettleInsertionIndex(index));
+        ChangePageTree([&] { GetImp().InsertNewPage(pdfIndex, mediaBox); });
+    });
 }
 
-void GODocument::InsertPage(int32_t index, const GSharedObject<GOPage>& page) try {
-    CheckPermissions(kGOChangePages);
-    AnnouncePage(GOSignalWillInsertPage, *this, index);
-    const int32_t pdfIndex = GetInsertionPoint(index);
-    GetImp().InsertPage(pdfIndex, *page);
-    RekeyAfterInsertion(index, pdfIndex, 1);
-    page->SetIndex(index);
-    pages_[index] = page;
-    RefreshPageCount();
-    AnnouncePage(GOSignalDidInsertPage, *this, index);
-} catch (const GOException&) {
-    throw;
-} catch (const GAException&) {
-    throw GOSimpleException(kGOPageNotInserted);
+void GODocument::InsertNewPage(int32_t index, const GRect& mediaBox) {
+    FailAs(kGOPageNotInserted, [&] {
+        CheckPermissions(kGOChangePages);
+        index = SettleInsertionIndex(index);
+        AnnouncePage(GOSignalWillInsertPage, *this, index);
+        InsertBlankPage(index, mediaBox);
+        AnnouncePage(GOSignalDidInsertPage, *this, index);
+    });
 }
 
-void GODocument::ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count) try {
-    CheckPermissions(kGOChangePages);
-    struct Importing {
-        bool& flag;
-        const bool before = std::exchange(flag, true);
-        ~Importing() { flag = before; }
-    } importing{isImporting_};
-    const GADocInsertPagesMessage message{doc_, index - 1, source.doc_, first, first + count - 1};
-    GSignal<GADocInsertPagesMessage>::Get(GASignalWillInsertPages).Send(message);
-    const int32_t pdfIndex = GetInsertionPoint(index);
-    const int32_t imported = GetImp().ImportPages(pdfIndex, source, first, count);
-    RekeyAfterInsertion(index, pdfIndex, imported);
-    RefreshPageCount();
-    GSignal<GADocInsertPagesMessage>::Get(GASignalDidInsertPages).Send(message);
-} catch (const GOException&) {
-    throw;
-} catch (const GAException&) {
-    throw GOSimpleException(kGOPageNotInserted);
+// One page object stands at one place of one document.
+GSharedObject<GOPage> GODocument::GetUnplacedPage(const GSharedObject<GOPage>& page) {
+    const auto cached = pages_.find(page->GetIndex());
+    const bool isPlaced = &page->GetDocument() != this || (cached != pages_.end() && cached->second == page);
+    return isPlaced ? new GOPage(*this, page->GetPageDict(), -1) : page;
+}
+
+void GODocument::InsertPage(int32_t index, const GSharedObject<GOPage>& page) {
+    FailAs(kGOPageNotInserted, [&] {
+        CheckPermissions(kGOChangePages);
+        GOCheckBelongsTo(page ? page->GetPageDict() : GADict(), doc_);
+        index = SettleInsertionIndex(index);
+        AnnouncePage(GOSignalWillInsertPage, *this, index);
+        const int32_t pdfIndex = FindInsertionPoint(index);
+        const GSharedObject<GOPage> inserted = GetUnplacedPage(page);
+        ChangePageTree([&] { GetImp().InsertPage(pdfIndex, *inserted); });
+        inserted->SetIndex(pdfIndex);
+        pages_[pdfIndex] = inserted;
+        AnnouncePage(GOSignalDidInsertPage, *this, index);
+    });
+}
+
+void GODocument::ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count) {
+    FailAs(kGOPageNotInserted, [&] {
+        CheckPermissions(kGOChangePages);
+        const FlagScope importing{isImporting_};
+        if (first < 0) count = GToInt32(int64_t(count) + std::exchange(first, 0));
+        count = source.CountPagesFrom(first, count);
+        index = SettleInsertionIndex(index);
+        const GADocInsertPagesMessage message{doc_, index - 1, source.doc_, first, first + count - 1};
+        GSignal<GADocInsertPagesMessage>::Get(GASignalWillInsertPages).Send(message);
+        const int32_t pdfIndex = FindInsertionPoint(index);
+        ChangePageTree([&] { GetImp().ImportPages(pdfIndex, source, first, count); });
+        GSignal<GADocInsertPagesMessage>::Get(GASignalDidInsertPages).Send(message);
+    });
 }

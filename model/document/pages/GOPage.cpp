@@ -60,11 +60,6 @@ GOClone GOPage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOPage>(*this, strategy);
 }
 
-int32_t GOPage::GetIndex() const {
-    const GOPageIndexMap* map = document_.GetPageIndexMap();
-    return map ? map->ToPDFIndex(index_) : index_;
-}
-
 // The null object unless the page is in that mode and keeps the entry there.
 GAObject GOPage::GetViewModeEntry(const char* mode, const char* key) const {
     const GADict modes = GetViewModeDict();

@@ -65,7 +65,7 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     const GADict& GetPageDict() const { return dict_; }
     GODocument& GetDocument() const { return document_; }
     // The place in the page tree; negative when it has none.
-    int32_t GetIndex() const;
+    int32_t GetIndex() const { return index_; }
     void SetIndex(int32_t index) { index_ = index; }
 
     // All zero when there is no such box and none to take its place.
@@ -90,6 +90,8 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     void RemoveTransparencyGroup() override;
     GOColorSpaceResource* GetBlendColorSpace() override;
     void SetBlendColorSpace(GOColorSpaceResource* space) override;
+    GOColorSpaceResource* GetGroupColorSpace() { return GetBlendColorSpace(); }
+    void SetGroupColorSpace(GOColorSpaceResource* space) { SetBlendColorSpace(space); }
     bool GetKnockout() const override;
     void SetKnockout(bool knockout) override;
     bool GetIsolated() const override;
@@ -108,6 +110,8 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     // Takes the page out of the articles that run through it.
     void UnlinkBeads();
 
+    // Not set when the page is in no viewing mode.
+    GADict GetViewModeDict() const;
     // Another crop box for other viewers; for this object the page keeps the one it had. Like its opposite, this is no
     // change of the document: it can't be undone, and doesn't ask for a save.
     void SetAltCropBox(const GRect& rect);
@@ -125,8 +129,6 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
   private:
     // Whether the page has the box as this object sees it.
     bool HasBox(GOBox box) const;
-    // Not set when the page is in no viewing mode.
-    GADict GetViewModeDict() const;
     GADict GetOrCreateViewModeDict();
     void RemoveEmptyViewModeDict();
     void SaveOriginalContents();

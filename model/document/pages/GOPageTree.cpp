@@ -66,12 +66,14 @@ GADict FindByCounts(GADict node, int32_t index) {
     return {};
 }
 
-GADict FindByLeaves(const GADict& root, int32_t index) {
+// The first page, in their order, that is the wanted one.
+template <class IsWanted>
+GADict FindLeaf(const GADict& root, IsWanted&& isWanted) {
     struct Level {
         GAArray kids;
         int32_t next = 0;
     };
-    if (GOIsPage(root)) return index == 0 ? root : GADict();
+    if (GOIsPage(root)) return isWanted(root) ? root : GADict();
     // Held, so that no other object can take the place of one that was seen.
     std::unordered_set<GAObject, GAObjectIdentityHash> seen = {root};
     std::vector<Level> levels = {{GOGetPageTreeKids(root)}};
@@ -84,7 +86,7 @@ GADict FindByLeaves(const GADict& root, int32_t index) {
         const GADict kid = GAAsDict(level.kids.Get(level.next++));
         if (!kid.IsSet()) continue;
         if (GOIsPage(kid)) {
-            if (index-- == 0) return kid;
+            if (isWanted(kid)) return kid;
         } else if (levels.size() < size_t(kMaxPageTreeDepth) && seen.insert(kid).second) {
             levels.push_back({GOGetPageTreeKids(kid)});
         }
@@ -94,11 +96,15 @@ GADict FindByLeaves(const GADict& root, int32_t index) {
 
 }  // namespace
 
+GADict GOFindPageByLeaves(const GADict& root, int32_t index) {
+    return FindLeaf(root, [&](const GADict&) { return index-- == 0; });
+}
+
 // The first page is found as fast without counts, and most documents are only asked for that one.
 GADict GOFindPageInTree(const GADict& root, int32_t index) {
     if (index < 0) return {};
     const GADict page = index == 0 ? GADict() : FindByCounts(root, index);
-    return page.IsSet() ? page : FindByLeaves(root, index);
+    return page.IsSet() ? page : GOFindPageByLeaves(root, index);
 }
 
 GADict GOGetPageTreeParent(const GADict& node) {
@@ -114,21 +120,59 @@ GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType ty
     return GANull();
 }
 
-int32_t GOCountPagesBefore(const GADict& page) {
-    int64_t before = 0;
+int32_t GOPagePlaces::Find(const GADict& page) {
+    int32_t place = FindByParents(page);
+    // The first page alone is looked for without regard to counts.
+    if (place > 0 || GOFindPageInTree(root_, place) == page) return place;
+    place = FindAmongLeaves(page);
+    return GOFindPageInTree(root_, place) == page ? place : -1;
+}
+
+int32_t GOPagePlaces::FindByParents(const GADict& page) {
+    if (!GOIsPage(page)) return -1;
+    int64_t place = 0;
     GADict node = page;
-    for (int32_t depth = 0; depth < kMaxPageTreeDepth; ++depth) {
+    for (int32_t depth = 1; node != root_; ++depth) {
         const GADict parent = GOGetPageTreeParent(node);
-        if (!parent.IsSet()) break;
-        const GAArray kids = GOGetPageTreeKids(parent);
-        for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
-            const GADict kid = GAAsDict(kids.Get(i));
-            if (kid == node) break;
-            if (kid.IsSet()) before += GOIsPage(kid) ? 1 : std::max(GOGetDeclaredPageCount(kid), 0);
-        }
+        if (!parent.IsSet() || depth == kMaxPageTreeDepth) return -1;
+        const Places& offsets = GetOffsets(parent);
+        const auto offset = offsets.find(node);
+        if (offset == offsets.end()) return -1;
+        place += offset->second;
         node = parent;
     }
-    return GToInt32(before);
+    return GToInt32(place);
+}
+
+const GOPagePlaces::Places& GOPagePlaces::GetOffsets(const GADict& node) {
+    const auto [entry, isNew] = offsets_.try_emplace(node);
+    Places& offsets = entry->second;
+    if (!isNew || GOIsPage(node)) return offsets;
+    const GAArray kids = GOGetPageTreeKids(node);
+    int64_t pages = 0;
+    for (int32_t i = 0; kids.IsSet() && i < kids.GetCount() && pages >= 0; ++i) {
+        const GADict kid = GAAsDict(kids.Get(i));
+        if (!kid.IsSet()) continue;
+        offsets.emplace(kid, GToInt32(pages));
+        const int32_t count = GOIsPage(kid) ? 1 : GOGetDeclaredPageCount(kid);
+        pages = count < 0 ? -1 : pages + count;
+    }
+    if (pages < 0 || pages != GOGetDeclaredPageCount(node)) offsets.clear();
+    return offsets;
+}
+
+int32_t GOPagePlaces::FindAmongLeaves(const GADict& page) {
+    if (!leaves_) {
+        Places leaves;
+        int32_t place = 0;
+        FindLeaf(root_, [&](const GADict& leaf) {
+            leaves.emplace(leaf, place++);
+            return false;
+        });
+        leaves_ = std::move(leaves);
+    }
+    const auto leaf = leaves_->find(page);
+    return leaf == leaves_->end() ? -1 : leaf->second;
 }
 
 namespace {
@@ -223,29 +267,4 @@ void GOPreparePageTree(const GADict& root) {
     if (GOIsPage(root)) throw GAExWrongObjectType();
     if (root.Has(GetKeys().parent)) root.Remove(GetKeys().parent);
     PageTreePreparation(root).Prepare(root);
-}
-
-GAObject GOFindInNameTree(const GAObject& root, const GBuffer& name) {
-    const GNameKey namesKey("Names"), limitsKey("Limits");
-    GADict node = GAAsDict(root);
-    for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
-        if (const GAObject names = node.Get(namesKey); names.GetType() == GAType::Array) {
-            const GAArray pairs = names.ToArray();
-            for (int32_t i = 0; i + 1 < pairs.GetCount(); i += 2) {
-                const GAObject key = pairs.Get(i);
-                if (key.GetType() == GAType::String && key.ToString().PeekBytes() == name) return pairs.Get(i + 1);
-            }
-            return GANull();
-        }
-        const GAArray kids = GOGetPageTreeKids(node);
-        node = GADict();
-        for (int32_t i = 0; kids.IsSet() && i < kids.GetCount() && !node.IsSet(); ++i) {
-            const GADict kid = GAAsDict(kids.Get(i));
-            const GAObject limits = kid.IsSet() ? kid.Get(limitsKey) : GANull();
-            if (limits.GetType() != GAType::Array) continue;
-            const GAObject last = limits.ToArray().Get(1);
-            if (last.GetType() == GAType::String && name <= last.ToString().PeekBytes()) node = kid;
-        }
-    }
-    return GANull();
 }

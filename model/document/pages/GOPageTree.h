@@ -1,11 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <unordered_map>
 
 #include "pdf/objects/values/GAArray.h"
 #include "pdf/objects/values/GADict.h"
-
-class GBuffer;
 
 // Walks over the page tree of files that may declare anything: nodes among their own children, counts that are wrong,
 // children that are missing.
@@ -19,8 +19,32 @@ int32_t GOGetDeclaredPageCount(const GADict& node);
 
 // The page at the place, counted from 0. Not set when there is none.
 GADict GOFindPageInTree(const GADict& root, int32_t index);
-// The number of pages before this one in the tree.
-int32_t GOCountPagesBefore(const GADict& page);
+// The same for a tree whose counts were mended.
+GADict GOFindPageByLeaves(const GADict& root, int32_t index);
+
+// Tells the places of pages in a tree that doesn't change meanwhile. A sound tree is read only above the pages that are
+// asked for, and each node once; any other is walked as a whole, once.
+class GOPagePlaces {
+  public:
+    explicit GOPagePlaces(const GADict& root) : root_(root) {}
+
+    // A place at which GOFindPageInTree answers this page; -1 when there is none.
+    int32_t Find(const GADict& page);
+    // Whether the tree has the page, at whatever place.
+    bool Holds(const GADict& page) { return FindAmongLeaves(page) >= 0; }
+
+  private:
+    using Places = std::unordered_map<GAObject, int32_t, GAObjectIdentityHash>;
+
+    int32_t FindByParents(const GADict& page);
+    int32_t FindAmongLeaves(const GADict& page);
+    // The pages before each kid; empty for a node whose count isn't that of its kids.
+    const Places& GetOffsets(const GADict& node);
+
+    const GADict root_;
+    std::unordered_map<GAObject, Places, GAObjectIdentityHash> offsets_;
+    std::optional<Places> leaves_;
+};
 
 // The node above a page or node. Not set at the top. Whoever goes up stops after kMaxPageTreeDepth steps.
 GADict GOGetPageTreeParent(const GADict& node);
@@ -32,7 +56,3 @@ GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType ty
 // is a page or node that stands nowhere else, and counts, types and parents are right. Throws GAExWrongObjectType when
 // the root is no node.
 void GOPreparePageTree(const GADict& root);
-
-// The value of a name in a name tree: nodes hold either pairs of names and values, or children with the range of
-// theirs. The null object when there is none.
-GAObject GOFindInNameTree(const GAObject& root, const GBuffer& name);
