@@ -2,31 +2,19 @@
 #include <filesystem>
 #include <string>
 
-#include "fonts/access/finding/GFFileManager.h"
 #include "foundation/encodings/GPlatformEncoding.h"
 #include "foundation/messages/GException.h"
 #include "foundation/text/GString.h"
 #include "model/document/GODocument.h"
 #include "model/document/errors/GOErrorReporter.h"
 #include "model/document/pages/GOPage.h"
-#include "model/resources/fonts/GOFontManager.h"
-#include "platform/files/GFileSystem.h"
 #include "platform/files/GPathName.h"
+#include "tools/aids/GAidFonts.h"
 #include "visitors/GOErrorReporterConsole.h"
 #include "visitors/GOVModule.h"
 #include "visitors/GOVPrintTree.h"
 
 // page-tree FILE [PAGE]: prints what a page consists of; pages are counted from 0.
-
-// The CMaps that texts need to be read, and fonts for those that lack them.
-static void SetUpFonts() {
-    auto files = std::make_unique<GFFileManager>();
-    GPathName folder = GFileSystem::GetExecutablePath().GetParent().Combine("Resources/CMaps");
-    files->AddFolder(folder);
-    folder.SetBaseName("Fonts");
-    files->AddFolder(folder);
-    GOFontManager::Get()->PushFileManager(std::move(files), false);
-}
 
 static int PrintPage(const char* path, int32_t index) {
     try {
@@ -45,7 +33,7 @@ static int PrintPage(const char* path, int32_t index) {
 int main(int count, char** arguments) {
     if (count < 2 || !GOVInitialize()) return 2;
     GOErrorReporter::Set(std::make_unique<GOErrorReporterConsole>());
-    SetUpFonts();
+    GSetUpAidFonts();
     const int result = PrintPage(arguments[1], count > 2 ? std::atoi(arguments[2]) : 0);
     GOErrorReporter::Set(nullptr);
     GOVTerminate();
