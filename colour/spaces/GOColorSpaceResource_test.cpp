@@ -9,6 +9,7 @@
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
 #include "foundation/GLimits.h"
 #include "model/document/GOCloneStrategy.h"
+#include "model/document/errors/GOException.h"
 #include "model/resources/images/GOImageChainingFilter.h"
 
 namespace {
@@ -107,7 +108,7 @@ TEST(ColorSpace, CountsSpacesThatAreKnownAlready) {
             return GPrintColor(GOColor(space, GMakeValue({0})).ResolveToBase().get());
         };
         for (int32_t i = 0; i < kMaxNestedColorSpaces; ++i) EXPECT_EQ(resolve(i), "DeviceGray 0") << before;
-        EXPECT_THROW(resolve(kMaxNestedColorSpaces), GSimpleException) << before;
+        EXPECT_THROW(resolve(kMaxNestedColorSpaces), GOSimpleException) << before;
     }
 }
 
