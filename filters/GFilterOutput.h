@@ -22,6 +22,7 @@ inline uint8_t* GExtend(GBuffer& out, int32_t count) {
 // The outer half of a filter's Read, for filters that produce more at a time than the caller may want. It keeps the
 // surplus for the next Read, and also a failure that comes when the same Read has already produced something: the good
 // bytes go out first, so that the top of a damaged image is seen, and every Read after that throws the failure.
+// That is why a short Read is not yet the end; see GInStream.
 class GFilterOutput {
   public:
     // produce appends something to out, or returns false when there is nothing more.

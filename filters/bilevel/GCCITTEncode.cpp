@@ -160,7 +160,8 @@ void GCCITTEncode::Reset() {}
 int32_t GCCITTEncode::Read(GBuffer& out, int32_t max) {
     out.SetLength(0);
     if (max <= 0) return 0;
-    if (!encoded_) Encode();
+    if (state_ == State::Waiting) Encode();
+    if (state_ == State::Failed) throw GSimpleException(kErrorUnexpectedEnd);
     const int32_t count = std::min(max, output_.GetLength() - position_);
     if (count <= 0) return -1;
     out.AssignBytes(output_.GetData() + position_, count);
@@ -169,16 +170,17 @@ int32_t GCCITTEncode::Read(GBuffer& out, int32_t max) {
 }
 
 void GCCITTEncode::Encode() {
-    encoded_ = true;
+    state_ = State::Failed;  // until the last row is in
     GMemoryOutStream target(output_);
     Encoder encoder(target, parameters_);
     GBuffer row;
     for (int32_t i = 0; parameters_.Rows <= 0 || i < parameters_.Rows; i++) {
-        if (source_->Read(row, rowSize_) != rowSize_) {
+        if (GReadFully(*source_, row, rowSize_) != rowSize_) {
             if (parameters_.Rows > 0) throw GSimpleException(kErrorUnexpectedEnd);
             break;
         }
         encoder.EncodeRow(row.GetBytes());
     }
     encoder.Finish();
+    state_ = State::Encoded;
 }

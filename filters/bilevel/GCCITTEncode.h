@@ -17,6 +17,8 @@ class GCCITTEncode : public GInStream {
     void Reset() override;
 
   private:
+    enum class State { Waiting, Failed, Encoded };
+
     void Encode();
 
     GStreamSource source_;
@@ -24,5 +26,5 @@ class GCCITTEncode : public GInStream {
     int32_t rowSize_;
     GBuffer output_;
     int32_t position_ = 0;
-    bool encoded_ = false;
+    State state_ = State::Waiting;
 };

@@ -77,7 +77,7 @@ void GAESEnDeCrypt::StartChain() {
 }
 
 void GAESEnDeCrypt::ReadVector() {
-    const int32_t count = source_->Read(iv_, kBlockSize);
+    const int32_t count = GReadFully(*source_, iv_, kBlockSize);
     if (count > 0 && count < kBlockSize) throw GSimpleException(kErrorInvalidData);
     if (count <= 0) {
         iv_.SetLength(0);
@@ -87,7 +87,7 @@ void GAESEnDeCrypt::ReadVector() {
 
 void GAESEnDeCrypt::ReadAhead() {
     GBuffer block;
-    const int32_t count = std::max(source_->Read(block, kReadSize), 0);
+    const int32_t count = GReadFully(*source_, block, kReadSize);
     input_.Erase(0, position_);
     input_.AppendBytes(block.GetData(), count);
     position_ = 0;

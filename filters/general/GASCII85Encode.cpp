@@ -46,7 +46,7 @@ void GASCII85Encode::Reset() {
 
 bool GASCII85Encode::EncodeBlock(GBuffer& out) {
     if (ended_) return false;
-    const int32_t count = std::max(source_->Read(block_, kBlockSize), 0);
+    const int32_t count = GReadFully(*source_, block_, kBlockSize);
     for (int32_t i = 0; i < count; i += 4) EncodeGroup(block_.GetBytes() + i, std::min(4, count - i), out);
     if (count < kBlockSize) {
         out.AppendCString("~>");

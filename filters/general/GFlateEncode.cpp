@@ -36,8 +36,8 @@ int32_t GFlateEncode::Restart(int32_t level) {
     End();
     level_ = std::clamp(level, 0, 9);
     delivered_ = 0;
-    const int32_t count = source_->Read(input_, kInputBlock);
-    if (count <= 0) return count;
+    const int32_t count = GReadFully(*source_, input_, kInputBlock);
+    if (count == 0) return -1;
     zlib_ = {};
     if (deflateInit(&zlib_, level_) != Z_OK) throw GSimpleException(kErrorZLib);
     TakeInput(count);
@@ -51,7 +51,7 @@ void GFlateEncode::End() {
 
 void GFlateEncode::TakeInput(int32_t count) {
     zlib_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input_.GetData()));
-    zlib_.avail_in = static_cast<uInt>(std::max(count, 0));
+    zlib_.avail_in = static_cast<uInt>(count);
     state_ = count < kInputBlock ? State::SourceExhausted : State::Reading;
 }
 
@@ -78,6 +78,6 @@ void GFlateEncode::Deflate() {
     } else if (result != Z_OK && result != Z_BUF_ERROR) {
         throw GSimpleException(kErrorZLib);
     } else if (state_ == State::Reading && zlib_.avail_in == 0) {
-        TakeInput(source_->Read(input_, kInputBlock));
+        TakeInput(GReadFully(*source_, input_, kInputBlock));
     }
 }

@@ -1,7 +1,5 @@
 #include "foundation/streams/GHexEncode.h"
 
-#include <algorithm>
-
 GHexEncode::GHexEncode(GStreamSource source, bool endMarker) : source_(std::move(source)), endMarker_(endMarker) {}
 
 std::unique_ptr<GInStream> GHexEncode::Clone() {
@@ -22,7 +20,7 @@ int32_t GHexEncode::Read(GBuffer& out, int32_t max) {
     pendingDigit_ = 0;
     const int32_t wanted = (max - out.GetLength()) / 2 + (max - out.GetLength()) % 2;
     if (wanted == 0) return out.GetLength();
-    const int32_t count = std::max(source_->Read(scratch_, wanted), 0);
+    const int32_t count = GReadFully(*source_, scratch_, wanted);
     for (int32_t i = 0; i < count; i++) {
         out.AppendByte(kDigits[scratch_[i] >> 4]);
         if (out.GetLength() < max) {

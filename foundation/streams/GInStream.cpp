@@ -15,3 +15,10 @@ int64_t GInStream::Skip(int64_t count) {
     }
     return skipped;
 }
+
+int32_t GReadFully(GInStream& source, GBuffer& out, int32_t max) {
+    out.SetLength(0);
+    if (source.Read(out, max) <= 0) return 0;
+    for (GBuffer more; out.GetLength() < max && source.Read(more, max - out.GetLength()) > 0;) out += more;
+    return out.GetLength();
+}

@@ -1,8 +1,9 @@
 #include "foundation/streams/GInStreamConnector.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GException.h"
 
 std::unique_ptr<GInStream> GInStreamConnector::Clone() {
     std::vector<GStreamSource> clones;
@@ -13,21 +14,23 @@ std::unique_ptr<GInStream> GInStreamConnector::Clone() {
     }
     auto connector = std::make_unique<GInStreamConnector>(std::move(clones));
     connector->current_ = current_;
+    connector->failure_ = failure_;
     return connector;
 }
 
 int32_t GInStreamConnector::Read(GBuffer& out, int32_t max) {
     out.SetLength(0);
-    GBuffer piece;
-    while (out.GetLength() < max && current_ < parts_.size()) {
-        int32_t wanted = max - out.GetLength();
-        bool isFirst = out.IsEmpty();
-        int32_t read = parts_[current_]->Read(isFirst ? out : piece, wanted);
-        if (read > 0 && !isFirst) out += piece;
-        if (read >= wanted) break;
-        // It gave less than it was asked for, so it has ended.
-        if (current_ + 1 == parts_.size()) break;
-        ++current_;
+    if (failure_) std::rethrow_exception(failure_);
+    for (GBuffer more; out.GetLength() < max && current_ < parts_.size() && !failure_;) {
+        const int32_t wanted = max - out.GetLength();
+        GBuffer& piece = out.IsEmpty() ? out : more;
+        try {
+            if (GReadFully(*parts_[current_], piece, wanted) < wanted) ++current_;
+        } catch (const GSimpleException&) {
+            failure_ = std::current_exception();
+            if (out.IsEmpty()) throw;
+        }
+        out += std::exchange(more, {});
     }
     return out.IsEmpty() ? -1 : out.GetLength();
 }
@@ -35,4 +38,5 @@ int32_t GInStreamConnector::Read(GBuffer& out, int32_t max) {
 void GInStreamConnector::Reset() {
     for (GStreamSource& part : parts_) part->Reset();
     current_ = 0;
+    failure_ = nullptr;
 }

@@ -1,13 +1,14 @@
 #pragma once
 
 #include <cstddef>
+#include <exception>
 #include <memory>
 #include <vector>
 
 #include "foundation/streams/GInStream.h"
 #include "foundation/streams/GStreamSource.h"
 
-// Several streams read one after the other as one.
+// Several streams read one after the other as one. A damaged part ends it: its good bytes, then its failure.
 class GInStreamConnector : public GInStream {
   public:
     explicit GInStreamConnector(std::vector<GStreamSource> parts) : parts_(std::move(parts)) {}
@@ -19,4 +20,5 @@ class GInStreamConnector : public GInStream {
   private:
     std::vector<GStreamSource> parts_;
     size_t current_ = 0;
+    std::exception_ptr failure_;
 };
