@@ -3,17 +3,24 @@
 #include <cstdint>
 
 #include "foundation/memory/GBuffer.h"
+#include "foundation/streams/GInStream.h"
 #include "foundation/text/GString.h"
-
-class GBufferedInStream;
 
 // Reads text, token by token, out of a byte stream that can step back. A byte-order mark at the start tells the
 // encoding; without one it is the given encoding, or the system's when none is given. All texts come composed.
 //
 // It keeps nothing read ahead: between calls the source stands just behind the last token. The source is borrowed.
-class GBin2TextStream {
+class GBin2TextStream : public GInStream {
   public:
     explicit GBin2TextStream(GBufferedInStream& source, GEncoding* encoding = nullptr);
+
+    // The source's bytes as they are. Can't be cloned or reset.
+    std::unique_ptr<GInStream> Clone() override { return nullptr; }
+    int32_t Read(GBuffer& out, int32_t max) override { return source_.Read(out, max); }
+    void Reset() override {}
+    int32_t Unread(int32_t count) { return source_.Unread(count); }
+    void Mark() { source_.Mark(); }
+    int32_t ResetToMark() { return source_.ResetToMark(); }
 
     // Looks for a byte-order mark again unless the encoding is in use already.
     void SetEncoding(GEncoding* encoding);
