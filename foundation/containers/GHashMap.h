@@ -328,7 +328,7 @@ bool GHashMap<K, V>::Remove(const K& key) {
     int32_t home = Find(key, slot);
     if (home < 0) return false;
     // The entry goes last: its destructor may come back to this map.
-    Entry removed(std::move(slots_[slot].entry));
+    [[maybe_unused]] Entry removed(std::move(slots_[slot].entry));
     slots_[slot].entry.~Entry();
     slots_[slot].flags &= ~kOccupied;
     --slots_[home].flags;

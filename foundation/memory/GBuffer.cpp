@@ -53,7 +53,7 @@ GBuffer& GBuffer::operator=(const GBuffer& other) {
 
 GBuffer GBuffer::Borrow(const void* data, int32_t length) {
     GBuffer buffer;
-    buffer.Attach(data, length, length);
+    buffer.Attach(data, length, kConstant);
     return buffer;
 }
 
@@ -84,7 +84,7 @@ void GBuffer::Attach(const void* data, int32_t length, int32_t capacity) {
     if (IsOwned()) FreeBlock();
     data_ = static_cast<char*>(const_cast<void*>(data));
     length_ = length;
-    capacity_ = capacity == -1 ? static_cast<uint32_t>(length) + 1 : static_cast<uint32_t>(capacity);
+    capacity_ = capacity == -1 ? kConstantWithNextByte : capacity == 1 ? kConstant : static_cast<uint32_t>(capacity);
 }
 
 char* GBuffer::GetWritableData() {
@@ -97,7 +97,8 @@ char* GBuffer::GetWritableData() {
 const char* GBuffer::GetCString() const {
     if (!data_) return "\0";
     if (!IsOwned()) {
-        if (length_ < GetBlockSize() && data_[length_] == 0) return data_;
+        const bool hasNextByte = length_ < GetBlockSize() || capacity_ == kConstantWithNextByte;
+        if (hasNextByte && data_[length_] == 0) return data_;
         MoveToNewBlock(length_ + kTerminator);
     }
     std::memset(data_ + length_, 0, kTerminator);
@@ -106,7 +107,7 @@ const char* GBuffer::GetCString() const {
 
 void GBuffer::Reserve(int32_t length) {
     if (length < 0 || GetBlockSize() >= length + kTerminator) return;
-    MoveToNewBlock(length + kTerminator);
+    MoveToNewBlock(std::max(length, length_) + kTerminator);
 }
 
 void GBuffer::GrowForAppend(int32_t count) {

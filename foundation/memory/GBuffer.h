@@ -83,11 +83,10 @@ class GBuffer {
         int32_t length = text ? static_cast<int32_t>(std::strlen(text)) : 0;
         Assign(text, length, length + 1);
     }
+    // Borrows. With a capacity the memory is the caller's room, into which single bytes are appended in place; without,
+    // it is a constant whose next byte may be looked at.
     void Attach(const void* data, int32_t length, int32_t capacity = -1);
-    void AttachCString(const char* text) {
-        int32_t length = static_cast<int32_t>(std::strlen(text));
-        Attach(text, length, length + 1);
-    }
+    void AttachCString(const char* text) { Attach(text, static_cast<int32_t>(std::strlen(text))); }
     void Swap(GBuffer& other) noexcept {
         std::swap(data_, other.data_);
         std::swap(length_, other.length_);
@@ -121,7 +120,7 @@ class GBuffer {
     // Bytes beyond the old length are undefined.
     void SetLength(int32_t length) {
         if (length < 0) length = 0;
-        Reserve(length);
+        if (length > length_ || !data_) Reserve(length);
         length_ = length;
     }
     void Replace(int32_t position, int32_t count, const void* data, int32_t length);
@@ -152,6 +151,9 @@ class GBuffer {
 
   private:
     static constexpr uint32_t kOwned = 0x80000000;
+    // The capacities of borrowed constants, in which nothing finds room.
+    static constexpr uint32_t kConstant = 0;
+    static constexpr uint32_t kConstantWithNextByte = 1;
 
     static bool HasSameBytes(const char* a, const char* b, int32_t length);
     int32_t GetBlockSize() const { return static_cast<int32_t>(capacity_ & ~kOwned); }

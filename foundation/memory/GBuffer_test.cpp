@@ -66,6 +66,23 @@ TEST(GBuffer, BorrowsUntilItIsChanged) {
     EXPECT_EQ(GBuffer().GetCString()[1], 0);
 }
 
+TEST(GBuffer, WritesInPlaceOnlyIntoRoomThatItWasGiven) {
+    char text[] = "abcdefgh";
+    GBuffer terminated;
+    terminated.AttachCString(text);
+    EXPECT_EQ(terminated.GetCString(), text);
+    for (GBuffer constant : {GBuffer::Borrow(text), terminated}) {
+        constant.SetLength(1);
+        constant.AppendByte('x');
+        EXPECT_EQ(constant, "ax");
+        EXPECT_STREQ(text, "abcdefgh");
+    }
+    GBuffer room;
+    room.Attach(text, 1, 8);
+    room.AppendByte('x');
+    EXPECT_STREQ(text, "axcdefgh");
+}
+
 TEST(GBuffer, ComparesUnsignedAndShorterFirst) {
     EXPECT_LT(GBuffer("ab"), GBuffer("abc"));
     EXPECT_GT(GBuffer("b"), GBuffer("abc"));
