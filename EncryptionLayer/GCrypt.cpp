@@ -51,7 +51,7 @@ GLocalizedString GCryptException::GetFullMessage() const {
     GLocalizedString message = GException::GetFullMessage();
     if (detail_.IsEmpty()) return message;
     message.Append(GString(" ("));
-    message.Append(GString(detail_, GASCIIEncoding::GetGlobal(), false));
+    message.Append(GString(detail_, GASCIIEncoding::GetGlobal(), true));
     message.Append(GString(")"));
     return message;
 }

@@ -37,7 +37,7 @@ const BIO_METHOD* GetStreamMethod() {
 
 GString MakeText(const GString& context) {
     GString text = GGetString(kFailureText);
-    text.Substitute2(context, GString(GTakeOpenSSLError(), GASCIIEncoding::GetGlobal(), false));
+    text.Substitute2(context, GString(GTakeOpenSSLError(), GASCIIEncoding::GetGlobal(), true));
     return text;
 }
 

@@ -114,7 +114,7 @@ void GCICCProfile::GetDescription(GString& out) const {
     const int64_t count = std::min<int64_t>(BigEndian(tag, 8), tag.GetLength() - 12);
     GBuffer text = count > 0 ? tag.Substring(12, static_cast<int32_t>(count)) : GBuffer();
     while (!text.IsEmpty() && text[text.GetLength() - 1] == 0) text.SetLength(text.GetLength() - 1);
-    out = GString(text, GASCIIEncoding::GetGlobal(), false);
+    out = GString(text, GASCIIEncoding::GetGlobal(), true);
 }
 
 void GCICCProfile::GetPoint(uint32_t signature, const double* fallback, GArray<double>& out) const {

@@ -93,9 +93,7 @@ bool IsPlain(const GBuffer& bytes, const GEncoding* encoding) {
 
 }  // namespace
 
-GString::GString(const char* text) {
-    AssignCString(text, GASCIIEncoding::GetGlobal(), false);
-}
+GString::GString(const char* text) : bytes_(text), encoding_(GASCIIEncoding::GetGlobal()) {}
 
 GString::GString(const void* data, int32_t length, GEncoding* encoding, bool normalize) {
     AssignBytes(data, length, encoding, normalize);
@@ -125,7 +123,7 @@ GString GString::FromReal(double value) {
 void GString::AssignBytes(const void* data, int32_t length, GEncoding* encoding, bool normalize) {
     bytes_.AssignBytes(data, length);
     encoding_ = encoding;
-    if (normalize && encoding) encoding->Normalize(bytes_);
+    Normalize(normalize);
 }
 
 void GString::AssignCString(const char* text, GEncoding* encoding, bool normalize) {

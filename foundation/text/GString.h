@@ -27,7 +27,7 @@ class GString {
     }
     // ASCII.
     GString(const char* text);
-    // The text is copied, and composed when normalize is set.
+    // The text is copied. With normalize it keeps its encoding and is composed; without, it becomes UTF-16 as it is.
     GString(const void* data, int32_t length, GEncoding* encoding, bool normalize);
     GString(const char* text, GEncoding* encoding, bool normalize);
     GString(const GBuffer& bytes, GEncoding* encoding, bool normalize);

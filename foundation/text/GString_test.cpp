@@ -57,6 +57,12 @@ TEST(GString, OrderIsThatOfTheBytesInUnicode) {
     EXPECT_LT(Utf8("\xC4\x80"), GString("a"));
 }
 
+TEST(GString, BecomesUnicodeWhenMadeWithoutComposing) {
+    const GString text("e\xCC\x81", GUTF8Encoding::GetGlobal(), false);
+    EXPECT_EQ(text.GetEncoding(), GUnicodeEncoding::GetGlobal());
+    EXPECT_EQ(text.GetCharCount(), 2);
+}
+
 TEST(GString, ComposesUnicode) {
     EXPECT_EQ(Utf8("e\xCC\x81"), GString("\xE9", GWinAnsiEncoding::GetGlobal(), true));
     EXPECT_EQ(InUnicode(Utf8("e\xCC\x81")).GetCharCount(), 1);

@@ -63,14 +63,14 @@ void GFFileInfo::Write(GDictionary& block, const GPathName& cacheFolder) const {
     if (path.Find(folder) == 0) path = path.Substring(folder.GetCharCount());
     block.Put("File", path);
     for (int32_t i = 0; i < names_.GetCount(); ++i) block.Put(NameKey(i), names_[i]);
-    block.Put("Type", GString(kind_.GetBuffer(), GASCIIEncoding::GetGlobal(), false));
+    block.Put("Type", GString(kind_.GetBuffer(), GASCIIEncoding::GetGlobal(), true));
     if (isCIDFont_) block.Put("CIDFont", "true");
     if (collectionIndex_ >= 0) block.Put("CollectionIndex", GString(collectionIndex_));
     if (glyphCount_ > 0) block.Put("GlyphCount", GString(glyphCount_));
     if (writingMode_ == 1) block.Put("WritingMode", "Vertical");
     GBuffer date;
     modificationDate_.FormatPDF(date);
-    block.Put("ModDate", GString(date, GASCIIEncoding::GetGlobal(), false));
+    block.Put("ModDate", GString(date, GASCIIEncoding::GetGlobal(), true));
     if (fsType_ != 0) block.Put("FSTypeLicense", GString(fsType_));
 }
 

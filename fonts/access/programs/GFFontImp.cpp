@@ -243,7 +243,7 @@ bool GFFontImp::GetStyleName(std::string& name) const {
 bool GFFontImp::GetNotice(GString& notice) const {
     PS_FontInfoRec info = {};
     if (FT_Get_PS_Font_Info(face_.Get(), &info) || !info.notice || !*info.notice) return false;
-    notice.AssignCString(info.notice, GWinAnsiEncoding::GetGlobal(), false);
+    notice.AssignCString(info.notice, GWinAnsiEncoding::GetGlobal(), true);
     return true;
 }
 

@@ -162,7 +162,7 @@ bool GFGetSfntVendorName(FT_Face face, GString& vendor) {
     for (char& c : id) c = c ? static_cast<char>(std::toupper(static_cast<unsigned char>(c))) : ' ';
     for (const Vendor& known : GFVendorNames) {
         if (known.id != id) continue;
-        vendor.AssignCString(known.name, GWinAnsiEncoding::GetGlobal(), false);
+        vendor.AssignCString(known.name, GWinAnsiEncoding::GetGlobal(), true);
         return true;
     }
     return false;

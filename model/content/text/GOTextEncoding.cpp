@@ -37,7 +37,7 @@ void GOTextBase::GetText(GString& text) const {
     GFEncoding* encoding = FindEncoding(GetFont());
     const GBuffer bytes = GetAllBytes();
     GBuffer utf16;
-    if (encoding && ToUnicode(*encoding, bytes, utf16)) text.AssignBuffer(bytes, encoding, false);
+    if (encoding && ToUnicode(*encoding, bytes, utf16)) text.AssignBuffer(bytes, encoding, true);
 }
 
 bool GOTextBase::CheckCompositeText() const {
