@@ -70,9 +70,10 @@ std::string Normalize(std::string_view path) {
     while (start <= path.size()) {
         const size_t end = std::min(path.find('/', start), path.size());
         const std::string_view part = path.substr(start, end - start);
+        const bool wouldMakeRoot = part.empty() && kept.empty() && start > 0;
         if (part == ".." && !kept.empty() && kept.back() != ".." && !kept.back().empty())
             kept.pop_back();
-        else if (part != ".")
+        else if (part != "." && !wouldMakeRoot)
             kept.push_back(part);
         start = end + 1;
     }
@@ -210,6 +211,10 @@ GPathName GPathName::GetPrefix(int32_t n) const {
 
 void GPathName::SetPathString(const GString& text) {
     text_ = Text(Normalize(Utf8(text)));
+}
+
+void GPathName::AssignPathString(const GString& text) {
+    text_ = Text(Utf8(text));
 }
 
 void GPathName::SetDisplayPath(const GString& text) {

@@ -37,7 +37,7 @@ class GPathName {
     void Clear() { text_.Clear(); }
     void SetPathString(const GString& text);
     // Stores the text as it is, without normalising it.
-    void AssignPathString(const GString& text) { text_ = text; }
+    void AssignPathString(const GString& text);
     void SetDisplayPath(const GString& text);
     void SetHFSPath(const GString& text);
     // Reads the notation of GetURLPath, where a colon is written "\/". Throws 40090 for web addresses.

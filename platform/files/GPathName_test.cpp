@@ -22,8 +22,18 @@ TEST(GPathName, IsNormalised) {
                          {"/.", "/"},
                          {"/a/..", "/"},
                          {"./a", "a"},
+                         {".//a", "a"},
+                         {"a/..//etc", "etc"},
                          {".a/..b", ".a/..b"}};
     for (const auto& [text, path] : cases) EXPECT_EQ(Text(GPathName(text.c_str())), path) << text;
+}
+
+TEST(GPathName, TakesAssignedTextInAnyEncodingAsItIs) {
+    GString text = "/a/./x";
+    text.MakeUnicode();
+    GPathName path;
+    path.AssignPathString(text);
+    EXPECT_EQ(Text(path), "/a/./x");
 }
 
 TEST(GPathName, KeepsEveryByteOfAName) {
