@@ -19,11 +19,16 @@ class GExceptionContextString : public GExceptionContext {
 
 class GExceptionContextPathName : public GExceptionContext {
   public:
-    explicit GExceptionContextPathName(const GPathName& path) : path_(path) {}
-    GLocalizedString GetMessage() const override { return GLocalizedString(path_.GetDisplayPath()); }
+    explicit GExceptionContextPathName(const GPathName& path)
+        : path_(path), operation_(innermost && innermost->NamesPaths() ? innermost : nullptr) {}
+    GLocalizedString GetMessage() const override {
+        return operation_ ? operation_->GetMessage() : GLocalizedString(path_.GetDisplayPath());
+    }
+    bool NamesPaths() const override { return operation_; }
 
   private:
     const GPathName& path_;
+    const GExceptionContext* operation_;
 };
 
 class GExceptionContextStringID2PathNames : public GExceptionContext {
@@ -36,6 +41,7 @@ class GExceptionContextStringID2PathNames : public GExceptionContext {
         message.AddArgument(second_.GetDisplayPath());
         return message;
     }
+    bool NamesPaths() const override { return true; }
 
   private:
     int32_t id_;

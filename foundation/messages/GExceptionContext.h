@@ -15,6 +15,8 @@ class GExceptionContext : public GFastAllocatable, GNonCopyable {
   public:
     virtual ~GExceptionContext() = default;
     virtual GLocalizedString GetMessage() const = 0;
+    // Whether it tells which paths are worked on, so that a single path inside it has nothing to add.
+    virtual bool NamesPaths() const { return false; }
 
     // What is passed by reference must outlive the context.
     static void Push(std::unique_ptr<GExceptionContext> context);

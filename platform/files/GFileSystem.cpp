@@ -10,26 +10,17 @@
 #include "foundation/messages/GException.h"
 #include "foundation/messages/GExceptionContext.h"
 #include "foundation/text/GDateTime.h"
+#include "platform/GPlatformErrors.h"
+#include "platform/files/GCopyStream.h"
 #include "platform/files/GFileFormat.h"
 #include "platform/files/GFileInStream.h"
 #include "platform/files/GFileType.h"
 #include "platform/files/GSpecialFolder.h"
+#include "platform/files/GTemporaryFile.h"
 #include "platform/system/PUNIXFileSystem.h"
+#include "platform/system/PUNIXSystemException.h"
 
-// A document exists once, so nothing here ever leaves it half written: a copy grows in a file of its own beside the
-// target and takes the target's name in one step, when all of it is on disk.
 namespace {
-
-enum : int32_t {
-    kItemNotFound = 40010,
-    kDuplicateItem = 40015,
-    kItemIsFolder = 40032,
-    kNoUniqueName = 40063,
-    kInvalidPath = 40068,
-    kMovingMessage = 40075,
-    kCopyingMessage = 40076,
-    kLinkingMessage = 40078,
-};
 
 constexpr uint32_t kNewFileMode = 0666;  // less what the user's mask takes away
 constexpr uint32_t kPrivateFileMode = 0600;
@@ -49,7 +40,7 @@ PItem LookForExisting(const GPathName& path) {
     const PItem item = PUNIXFileSystem::Look(path, true);
     if (!item.exists) {
         const GExceptionContextScope context(path);
-        throw GSimpleException(kItemNotFound);
+        throw GSimpleException(kErrorItemNotFound);
     }
     return item;
 }
@@ -61,7 +52,7 @@ void MakeParent(const GPathName& path) {
 
 [[noreturn]] void FailAsDuplicate(const GPathName& path) {
     const GExceptionContextScope context(path);
-    throw GSimpleException(kDuplicateItem);
+    throw GSimpleException(kErrorDuplicateItem);
 }
 
 // The run of "X" that a unique name replaces. Templates put theirs behind the name of a user's file, which may have an
@@ -102,39 +93,13 @@ void MakeUnique(const GPathName& nameTemplate, bool isFolder, GPathName& out, Ma
         if (make(out)) return;
     }
     out.Clear();
-    throw GSimpleException(kNoUniqueName);
+    throw GSimpleException(kErrorNoUniqueName);
 }
-
-// Deletes a half-made file unless it was handed over.
-class TemporaryFile {
-  public:
-    // Stands beside the target, since only there it can take the target's name.
-    TemporaryFile(const GPathName& target, uint32_t mode) {
-        GPathName nameTemplate = target;
-        nameTemplate.SetFileName(".copying_XXXXXXXXX");
-        MakeUnique(nameTemplate, false, path_,
-                   [mode](const GPathName& path) { return PUNIXFileSystem::MakeFile(path, mode); });
-    }
-    TemporaryFile(const TemporaryFile&) = delete;
-    TemporaryFile& operator=(const TemporaryFile&) = delete;
-    ~TemporaryFile() {
-        if (!path_.IsEmpty()) GFileSystem::TryDelete(path_);
-    }
-
-    const GPathName& GetPath() const { return path_; }
-    void BecomeTarget(const GPathName& target, bool replace) {
-        PUNIXFileSystem::Rename(path_, target, replace);
-        path_.Clear();
-    }
-
-  private:
-    GPathName path_;
-};
 
 }  // namespace
 
 void GFileSystem::CheckAbsolute(const GPathName& path) {
-    if (path.IsRelative()) throw GSimpleException(kInvalidPath);
+    if (path.IsRelative()) throw GSimpleException(kErrorInvalidPath);
 }
 
 bool GFileSystem::IsFile(const GPathName& path) {
@@ -211,15 +176,15 @@ void GFileSystem::CreateUniqueFolder(const GPathName& nameTemplate, GPathName& o
 
 void GFileSystem::CreateSymbolicLink(const GPathName& link, const GPathName& target) {
     CheckAbsolute(link);
-    const GExceptionContextScope context(kLinkingMessage, link, target);
-    if (IsExistingFile(link)) throw GSimpleException(kDuplicateItem);
+    const GExceptionContextScope context(kMessageLinking, link, target);
+    if (IsExistingFile(link)) throw GSimpleException(kErrorDuplicateItem);
     PUNIXFileSystem::MakeLink(link, target);
 }
 
 bool GFileSystem::Delete(const GPathName& path) {
     if (IsFolder(path)) {
         const GExceptionContextScope context(path);
-        throw GSimpleException(kItemIsFolder);
+        throw GSimpleException(kErrorItemIsFolder);
     }
     return PUNIXFileSystem::Remove(path);
 }
@@ -234,21 +199,24 @@ bool GFileSystem::TryDelete(const GPathName& path) {
 void GFileSystem::Copy(const GPathName& source, const GPathName& destination, bool replace, bool followLinks) {
     CheckAbsolute(source);
     CheckAbsolute(destination);
-    const GExceptionContextScope context(kCopyingMessage, source, destination);
+    const GExceptionContextScope context(kMessageCopying, source, destination);
     const GPathName from = followLinks ? ResolveLinkOrAlias(source) : source;
     const GPathName to = followLinks ? ResolveLinkOrAlias(destination) : destination;
 
     const PItem old = PUNIXFileSystem::Look(to, false);
-    if (old.exists && (!replace || old.isFolder || IsSameFile(from, to))) throw GSimpleException(kDuplicateItem);
-    TemporaryFile copy(to, old.exists ? kPrivateFileMode : kNewFileMode);
-    if (PUNIXFileSystem::Look(from, false).isAlias) {
-        PUNIXFileSystem::Remove(copy.GetPath());
-        PUNIXFileSystem::MakeLink(copy.GetPath(), PUNIXFileSystem::ReadLink(from));
-    } else {
-        PUNIXFileSystem::CopyContent(from, copy.GetPath());
-        if (old.exists) PUNIXFileSystem::SetMode(copy.GetPath(), old.isAlias ? kNewFileMode : old.mode);
+    if (old.exists && (!replace || old.isFolder || IsSameFile(from, to))) throw GSimpleException(kErrorDuplicateItem);
+    try {
+        GTemporaryFile copy(to.GetParent());
+        if (PUNIXFileSystem::Look(from, false).isAlias) {
+            copy.BecomeLink(PUNIXFileSystem::ReadLink(from));
+        } else {
+            GFileInStream content(from);
+            GCopyStream(content, copy.GetOutStream());
+        }
+        copy.MoveTo(to, replace);
+    } catch (const PUNIXSystemException& failure) {
+        PUNIXFileSystem::Fail(failure.GetErrorNumber(), from);
     }
-    copy.BecomeTarget(to, replace);
 }
 
 void GFileSystem::Rename(GPathName& path, const GString& newName, const GFileType* type, bool setExtension) {
@@ -256,8 +224,8 @@ void GFileSystem::Rename(GPathName& path, const GString& newName, const GFileTyp
     target.SetFileName(newName);
     if (type && setExtension) target.SetExtension(type->GetExtension());
     const GPathName old = path;
-    const GExceptionContextScope context(kMovingMessage, old, target);
-    if (!IsExistingFile(path)) throw GSimpleException(kItemNotFound);
+    const GExceptionContextScope context(kMessageMoving, old, target);
+    if (!IsExistingFile(path)) throw GSimpleException(kErrorItemNotFound);
     PUNIXFileSystem::Rename(path, target, false);
     path = target;
 }
@@ -323,7 +291,7 @@ void GFileSystem::SetFileType(const GPathName& path, const GFileType& type, bool
     if (setExtension && item.GetExtension() != type.GetExtension())
         Rename(item, item.GetFileName(), &type, true);
     else if (!IsExistingFile(item))
-        throw GSimpleException(kItemIsFolder);
+        throw GSimpleException(kErrorItemIsFolder);
 }
 
 int32_t GFileSystem::GetLockState(const GPathName& path) {

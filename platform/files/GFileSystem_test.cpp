@@ -1,6 +1,7 @@
 #include "platform/files/GFileSystem.h"
 
 #include <fcntl.h>
+#include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -112,7 +113,7 @@ TEST_F(GFileSystemTest, CopyThatFailsLeavesEverythingAsItWas) {
     ASSERT_EQ(link(source.GetSystemPath(), At("same").GetSystemPath()), 0);
     EXPECT_EQ(CodeThrownBy([&] { GFileSystem::Copy(source, source, true, false); }), 40015);
     EXPECT_EQ(CodeThrownBy([&] { GFileSystem::Copy(source, At("same"), true, false); }), 40015);
-    EXPECT_NE(CodeThrownBy([&] { GFileSystem::Copy(At("missing"), target, true, false); }), 0);
+    EXPECT_EQ(CodeThrownBy([&] { GFileSystem::Copy(At("missing"), target, true, false); }), 40010);
     EXPECT_EQ(Read(source), "content");
     EXPECT_EQ(Read(target), "old");
     EXPECT_EQ(CountItems(), 3u);
@@ -125,7 +126,7 @@ TEST_F(GFileSystemTest, CopyThatRunsOutOfRoomKeepsTheOldFile) {
         signal(SIGXFSZ, SIG_IGN);
         const rlimit limit = {1000, 1000};
         setrlimit(RLIMIT_FSIZE, &limit);
-        EXPECT_EQ(CodeThrownBy([&] { GFileSystem::Copy(source, target, true, false); }), 40074);
+        EXPECT_EQ(CodeThrownBy([&] { GFileSystem::Copy(source, target, true, false); }), 40036);
     });
     EXPECT_TRUE(process.EndsWell());
     EXPECT_EQ(Read(target), "old");
@@ -144,6 +145,42 @@ TEST_F(GFileSystemTest, CopiesLinksOrWhatTheyLeadTo) {
     GFileSystem::Copy(Write("other", "other"), link, true, true);
     EXPECT_TRUE(GFileSystem::IsAlias(link));
     EXPECT_EQ(Read(At("source")), "other");
+}
+
+TEST_F(GFileSystemTest, CopyOntoALinkIsANewFile) {
+    const mode_t mask = umask(022);
+    GFileSystem::CreateSymbolicLink(At("link"), Write("behind", "old"));
+    GFileSystem::Copy(Write("source", "new"), At("link"), true, false);
+    umask(mask);
+    EXPECT_EQ(ModeOf(At("link")), 0644u);
+    EXPECT_EQ(Read(At("behind")), "old");
+    EXPECT_EQ(CountItems(), 3u);
+}
+
+TEST_F(GFileSystemTest, DeletesALinkThatLeadsToItself) {
+    GFileSystem::CreateSymbolicLink(At("circle"), "circle");
+    EXPECT_TRUE(GFileSystem::Delete(At("circle")));
+    EXPECT_EQ(CountItems(), 0u);
+}
+
+TEST_F(GFileSystemTest, FailuresNameBothPathsAndTheirCause) {
+    const auto textOf = [](auto operation) {
+        try {
+            operation();
+        } catch (const GException& exception) {
+            return Text(exception.GetFullMessageText());
+        }
+        return std::string();
+    };
+    const auto both = [&](const char* a, const char* b) { return Text(At(a)) + " to " + Text(At(b)) + ": "; };
+    GPathName path = Write("a");
+    Write("b");
+    EXPECT_THAT(textOf([&] { GFileSystem::Rename(path, "b"); }), testing::StartsWith("Moving " + both("a", "b")));
+    EXPECT_THAT(textOf([&] { GFileSystem::Copy(At("c"), At("d"), true, false); }),
+                testing::StartsWith("Copying " + both("c", "d")));
+    EXPECT_THAT(textOf([&] { GFileSystem::CreateSymbolicLink(At("c/d"), path); }),
+                testing::StartsWith("Creating Alias " + both("c/d", "a")));
+    EXPECT_EQ(CodeThrownBy([&] { GFileSystem::CreateFile(At(std::string(300, 'x'))); }), 40046);
 }
 
 TEST_F(GFileSystemTest, RenamesWithoutWritingOverOthers) {

@@ -1,6 +1,5 @@
 #include "platform/files/GTemporaryFile.h"
 
-#include "foundation/messages/GException.h"
 #include "platform/files/GFileInStream.h"
 #include "platform/files/GFileSystem.h"
 #include "platform/system/PUNIXFileSystem.h"
@@ -21,6 +20,16 @@ GSharedFile Open(const GPathName& path) {
     return file;
 }
 
+// The user's mask can't be read without changing it, and a folder may have rules of its own: so a file is made to see.
+uint32_t FindModeOfNewFiles(const GPathName& uniqueName) {
+    GPathName sample = uniqueName;
+    sample.SetFileName(uniqueName.GetFileName() + ".mode");
+    if (!GFileSystem::CreateFile(sample)) return PUNIXFileSystem::Look(uniqueName, false).mode;
+    const uint32_t mode = PUNIXFileSystem::Look(sample, false).mode;
+    PUNIXFileSystem::Remove(sample);
+    return mode;
+}
+
 }  // namespace
 
 GTemporaryFile::GTemporaryFile(const GPathName& folder)
@@ -35,17 +44,23 @@ std::unique_ptr<GInStream> GTemporaryFile::NewInStream() {
     return std::make_unique<GFileInStream>(file_);
 }
 
-void GTemporaryFile::Replace(const GPathName& target) {
+void GTemporaryFile::BecomeLink(const GPathName& text) {
+    PUNIXFileSystem::Remove(path_);
+    PUNIXFileSystem::MakeLink(path_, text);
+}
+
+void GTemporaryFile::MoveTo(const GPathName& target, bool replace) {
     out_.Flush();
+    if (!GFileSystem::IsAlias(path_)) TakeOverAccess(target);
     file_->SyncToDisk();
-    // A target that is made here shows which permissions new files get.
-    const bool isNew = GFileSystem::CreateFile(target);
-    try {
-        PUNIXFileSystem::SetMode(path_, PUNIXFileSystem::Look(target, true).mode);
-        PUNIXFileSystem::Rename(path_, target, true);
-    } catch (const GException&) {
-        if (isNew) GFileSystem::TryDelete(target);
-        throw;
-    }
+    PUNIXFileSystem::Rename(path_, target, replace);
     path_.Clear();
+    PUNIXFileSystem::SyncFolder(target.GetParent());
+}
+
+void GTemporaryFile::TakeOverAccess(const GPathName& target) const {
+    const PItem old = PUNIXFileSystem::Look(target, false);
+    if (!old.exists || old.isAlias) return PUNIXFileSystem::SetMode(path_, FindModeOfNewFiles(path_));
+    PUNIXFileSystem::TryToSetOwner(path_, old.owner, old.group);
+    PUNIXFileSystem::SetMode(path_, old.mode);
 }

@@ -23,10 +23,18 @@ class GTemporaryFile : GNonCopyable {
     // Over all that was written. Nothing may be written any more.
     std::unique_ptr<GInStream> NewInStream();
 
-    // The target lies in the same folder and is no link. Its permissions stay.
-    void Replace(const GPathName& target);
+    // Drops what was written; a symbolic link with this text stands in its place.
+    void BecomeLink(const GPathName& text);
+
+    // The target lies in the same folder; a link there is replaced, not followed. A file's permissions stay, and its
+    // owner and group as far as this user may give them; anything else gets the permissions of new files.
+    void Replace(const GPathName& target) { MoveTo(target, true); }
+    // Without replace, a target that exists is a failure.
+    void MoveTo(const GPathName& target, bool replace);
 
   private:
+    void TakeOverAccess(const GPathName& target) const;
+
     GPathName path_;
     GSharedFile file_;
     GFileOutStream direct_;

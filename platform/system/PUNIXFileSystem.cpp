@@ -15,10 +15,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <utility>
 
-#include "foundation/memory/GBuffer.h"
 #include "foundation/messages/GExceptionContext.h"
-#include "platform/files/GFileBase.h"
+#include "platform/GPlatformErrors.h"
 #include "platform/files/GFileSystem.h"
 #include "platform/files/GPathName.h"
 #include "platform/system/PUNIXSystemException.h"
@@ -26,21 +26,31 @@
 namespace {
 
 bool IsMissing(int error) {
-    return error == ENOENT || error == ENOTDIR;
+    return error == ENOENT || error == ENOTDIR || error == ELOOP;
 }
 
-[[noreturn]] void Fail(int error, const GPathName& path) {
-    const GExceptionContextScope context(path);
-    if (IsMissing(error)) throw GSimpleException(40010);
-    if (error == EEXIST) throw GSimpleException(40015);
-    throw PUNIXSystemException(error);
-}
+constexpr std::pair<int, GPlatformError> kCodes[] = {
+    {EEXIST, kErrorDuplicateItem},     {ENOSPC, kErrorDiskFull},         {EDQUOT, kErrorDiskFull},
+    {EIO, kErrorInputOutput},          {EMFILE, kErrorTooManyOpenFiles}, {ENFILE, kErrorTooManyOpenFiles},
+    {EROFS, kErrorVolumeLocked},       {EBUSY, kErrorItemBusy},          {ENOTEMPTY, kErrorItemBusy},
+    {EISDIR, kErrorItemIsFolder},      {EXDEV, kErrorDifferentVolumes},  {EFBIG, kErrorFileTooLarge},
+    {ENAMETOOLONG, kErrorNameTooLong}, {EACCES, kErrorAccessDenied},     {EPERM, kErrorAccessDenied},
+};
 
 void Check(bool ok, const GPathName& path) {
-    if (!ok) Fail(errno, path);
+    if (!ok) PUNIXFileSystem::Fail(errno, path);
 }
 
 }  // namespace
+
+void PUNIXFileSystem::Fail(int error, const GPathName& path) {
+    const GExceptionContextScope context(path);
+    if (IsMissing(error)) throw GSimpleException(kErrorItemNotFound);
+    for (const auto& [number, code] : kCodes) {
+        if (number == error) throw GSimpleException(code);
+    }
+    throw PUNIXSystemException(error);
+}
 
 PItem PUNIXFileSystem::Look(const GPathName& path, bool followLinks) {
     struct stat status;
@@ -108,15 +118,17 @@ void PUNIXFileSystem::SetMode(const GPathName& path, uint32_t mode) {
     Check(chmod(path.GetSystemPath(), mode) == 0, path);
 }
 
-void PUNIXFileSystem::CopyContent(const GPathName& from, const GPathName& to) {
-    constexpr int32_t kChunk = 131072;
-    GFileBase<PUNIXFileImp> source(from);
-    source.Open(kOpenRead);
-    GFileBase<PUNIXFileImp> target(to);
-    target.Open(kOpenWrite | kOpenTruncate);
-    GBuffer buffer;
-    while (source.Read(buffer, kChunk) > 0) target.Write(buffer);
-    target.SyncToDisk();
+void PUNIXFileSystem::TryToSetOwner(const GPathName& path, uint32_t owner, uint32_t group) {
+    for (const uid_t user : {static_cast<uid_t>(owner), static_cast<uid_t>(-1)}) {
+        if (lchown(path.GetSystemPath(), user, group) == 0) return;
+    }
+}
+
+void PUNIXFileSystem::SyncFolder(const GPathName& folder) {
+    const int descriptor = open(folder.GetSystemPath(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor == -1) return;
+    fsync(descriptor);
+    close(descriptor);
 }
 
 GPathName PUNIXFileSystem::ReadLink(const GPathName& path) {

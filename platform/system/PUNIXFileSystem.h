@@ -27,11 +27,12 @@ struct PFolderEntry {
     bool isAlias;
 };
 
-// The calls into the operating system that stand behind GFileSystem, one small step each. Failures throw
-// PUNIXSystemException, or GSimpleException 40010 for an item that isn't there and 40015 for one that is in the way;
-// all name the path.
+// The calls into the operating system that stand behind GFileSystem, one small step each. They fail as Fail does.
 class PUNIXFileSystem {
   public:
+    // Throws the GPlatformError that stands for the system's error number, or else PUNIXSystemException.
+    [[noreturn]] static void Fail(int error, const GPathName& path);
+
     static PItem Look(const GPathName& path, bool followLinks);
     static bool IsOnReadOnlyVolume(const GPathName& path);
     static bool MayWrite(const GPathName& path);
@@ -46,9 +47,10 @@ class PUNIXFileSystem {
     // Refuses to write over another item unless replace.
     static void Rename(const GPathName& from, const GPathName& to, bool replace);
     static void SetMode(const GPathName& path, uint32_t mode);
-
-    // Puts the content of one file into another, and on disk before it returns.
-    static void CopyContent(const GPathName& from, const GPathName& to);
+    // Both, or the group alone, or neither: as this user may.
+    static void TryToSetOwner(const GPathName& path, uint32_t owner, uint32_t group);
+    // Returns when the folder's names would survive a power cut, where the folder can be read and synchronised.
+    static void SyncFolder(const GPathName& folder);
 
     static GPathName ReadLink(const GPathName& path);
     // The path without links; empty when it leads nowhere that this user may go.

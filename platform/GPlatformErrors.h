@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+
+// The codes of failures with files and mailboxes, and the messages that tell what was being done. Their texts stand in
+// the foundation's table.
+enum GPlatformError : int32_t {
+    kErrorDiskFull = 40001,
+    kErrorInputOutput = 40003,
+    kErrorTooManyOpenFiles = 40009,
+    kErrorItemNotFound = 40010,
+    kErrorVolumeLocked = 40013,
+    kErrorItemBusy = 40014,
+    kErrorDuplicateItem = 40015,
+    kErrorItemIsFolder = 40032,
+    kErrorDifferentVolumes = 40033,
+    kErrorFileTooLarge = 40036,
+    kErrorNameTooLong = 40046,
+    kErrorNoUniqueName = 40063,
+    kErrorAccessDenied = 40064,
+    kErrorInvalidPath = 40068,
+
+    kMessageMoving = 40075,
+    kMessageCopying = 40076,
+    kMessageLinking = 40078,
+};
