@@ -1,6 +1,7 @@
 #include "platform/files/GFileBase.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include "platform/TestProcess.h"
@@ -102,6 +103,16 @@ TEST_F(GFileBaseTest, ReaderKeepsWritersOfOtherProcessesOut) {
     const TestProcess writer(HoldLock(path, F_WRLCK));
     writer.WaitForReport();
     EXPECT_EQ(CodeThrownBy([&] { GFileInStream stream(path); }), 40074);
+}
+
+TEST_F(GFileBaseTest, SharedOpeningKeepsOnlyExclusiveOpenersOut) {
+    const GPathName path = Write("a");
+    GFileBase<PUNIXFileImp> reader(path), writer(path);
+    reader.Open(kOpenRead | kOpenSharedRead);
+    writer.Open(kOpenWrite | kOpenSharedWrite);
+    const int other = open(path.GetSystemPath(), O_RDONLY);
+    EXPECT_EQ(flock(other, LOCK_EX | LOCK_NB), -1);
+    close(other);
 }
 
 TEST_F(GFileBaseTest, FailureNamesTheFile) {

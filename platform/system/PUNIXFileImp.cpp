@@ -1,6 +1,7 @@
 #include "platform/system/PUNIXFileImp.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -42,6 +43,8 @@ bool IsWithoutLocks(int error) {
 }
 
 bool LockWholeFile(int descriptor, int32_t flags) {
+    const bool isShared = flags & (kOpenSharedRead | kOpenSharedWrite);
+    if (isShared && flock(descriptor, LOCK_SH | LOCK_NB) == -1 && !IsWithoutLocks(errno)) return false;
     struct flock lock = {};
     lock.l_whence = SEEK_SET;
     if ((flags & kOpenWrite) && !(flags & kOpenSharedWrite))

@@ -7,7 +7,7 @@
 class GBuffer;
 
 // How a file is opened; a set of these bits. Writing takes a write lock on the whole file, reading a read lock, unless
-// the shared forms ask for none.
+// the shared forms ask for a shared lock of the opening instead.
 enum GOpenFlags : int32_t {
     kOpenRead = 0x01,
     kOpenWrite = 0x02,
