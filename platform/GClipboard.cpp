@@ -5,18 +5,18 @@
 
 static std::unique_ptr<GClipboard> global;
 
-GString GClipboard::GetText() const {
+GString PMacXClipboard::GetText() const {
     if (!utf16_.IsEmpty()) return GString(utf16_, GUnicodeEncoding::GetGlobal(), true);
     return GString(bytes_, GPlatformEncoding::GetSystem(), true);
 }
 
-void GClipboard::SetText(const GString& text) {
+void PMacXClipboard::SetText(const GString& text) {
     utf16_ = text.EncodeToBuffer(GUnicodeEncoding::GetGlobal());
     GConvertLineEnds16(utf16_);
     bytes_ = GString(utf16_, GUnicodeEncoding::GetGlobal(), true).EncodeToBuffer(GPlatformEncoding::GetSystem());
 }
 
-void GClipboard::SetBytes(const GBuffer& bytes) {
+void PMacXClipboard::SetBytes(const GBuffer& bytes) {
     utf16_ = GBuffer();
     bytes_ = bytes;
 }

@@ -16,7 +16,7 @@ static int32_t starts = 0;
 bool GPlatformInitialize() {
     if (starts++ > 0) return true;
     GProcessInfo::SetGlobal(std::make_unique<PUNIXProcessInfo>());
-    GSystemInfo::SetGlobal(std::make_unique<GSystemInfo>());
+    GSystemInfo::SetGlobal(std::make_unique<PMacXSystemInfo>());
     GSetLineEndMode(GLineEndHasCR(), GLineEndHasLF());
     PUNIXProcessInfo::RaiseOpenFileLimit();
     return true;

@@ -14,27 +14,34 @@ static void AppendLine(GString& out, const char* label, const std::string& value
     out += GString(line.c_str(), GUTF8Encoding::GetGlobal(), true);
 }
 
-void GSystemInfo::AppendHardwareReport(GString& out) const {
-    const PHardware hardware = PReadHardware();
-    AppendLine(out, "Mach kernel version: ", hardware.kernel);
-    AppendLine(out, "Processors physically available: ", std::to_string(hardware.cores));
-    AppendLine(out, "Processors logically available: ", std::to_string(hardware.processors));
-    AppendLine(out, "Processor type: ", hardware.processorType);
-    AppendLine(out, "Memory available: ", std::to_string(GProcessInfo::GetGlobal()->GetPhysicalMemory()));
-    out += "\n";
+void PMacXSystemInfo::AppendHardwareReport(GString& out) const {
+    try {
+        const PHardware hardware = PReadHardware();
+        AppendLine(out, "Mach kernel version: ", hardware.kernel);
+        AppendLine(out, "Processors physically available: ", std::to_string(hardware.cores));
+        AppendLine(out, "Processors logically available: ", std::to_string(hardware.processors));
+        AppendLine(out, "Processor type: ", hardware.processorType);
+        AppendLine(out, "Memory available: ", std::to_string(GProcessInfo::GetGlobal()->GetPhysicalMemory()));
+        out += "\n";
+    } catch (...) {
+        out += " Unable to get processor info...\n";
+    }
 }
 
-void GSystemInfo::AppendSoftwareReport(GString& out) const {
-    for (const char* label : {"Translation manager attr", "SystemVersion", "ColorSync"})
-        AppendLine(out, label, "not available");
+void PMacXSystemInfo::AppendSoftwareReport(GString& out) const {
+    constexpr const char* kNone = "not available";
+    const std::string release = PReadSystemRelease();
+    AppendLine(out, "Translation manager attr", kNone);
+    AppendLine(out, "SystemVersion", release.empty() ? kNone : release);
+    AppendLine(out, "ColorSync", kNone);
 }
 
-GPathName GSystemInfo::FindFileInFolder(const GPathName& folder, const GString& relativePath) const {
+GPathName PMacXSystemInfo::FindFileInFolder(const GPathName& folder, const GString& relativePath) const {
     const GPathName file = folder.Combine(relativePath);
     return GFileSystem::IsFile(file) ? file : GPathName();
 }
 
-GString GSystemInfo::GetVersionString(const GPathName& file) const {
+GString PMacXSystemInfo::GetVersionString(const GPathName& file) const {
     return GFileSystem::IsFile(file) ? "No version info present" : GString();
 }
 

@@ -16,6 +16,8 @@ TEST_F(GSystemInfoTest, ReportsTheMachine) {
         ASSERT_NE(value, text.npos);
         EXPECT_GT(std::stoll(text.substr(value + std::string(label).size())), 0) << label;
     }
+    info.AppendSoftwareReport(report);
+    EXPECT_EQ(Text(report).find("SystemVersion\tnot available"), text.npos);
     const GPathName file = Write("a");
     EXPECT_EQ(Text(info.FindFileInFolder(At("."), "a")), Text(file));
     EXPECT_TRUE(info.FindFileInFolder(At("."), "b").IsEmpty());

@@ -10,7 +10,7 @@ static int32_t starts = 0;
 bool PMacXInitialize() {
     if (starts == 0) {
         if (!GFoundationInit()) return false;
-        GClipboard::Install(std::make_unique<GClipboard>());
+        GClipboard::Install(std::make_unique<PMacXClipboard>());
     }
     ++starts;
     return true;

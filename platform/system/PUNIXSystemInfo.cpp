@@ -22,3 +22,8 @@ PHardware PReadHardware() {
     }
     return hardware;
 }
+
+std::string PReadSystemRelease() {
+    utsname names;
+    return uname(&names) == 0 ? names.release : "";
+}

@@ -12,3 +12,4 @@ struct PHardware {
 };
 
 PHardware PReadHardware();
+std::string PReadSystemRelease();
