@@ -23,11 +23,11 @@ enum : int32_t {
     kNoDataLeft = 40161,
 };
 
+}  // namespace
+
 GIPCName GIPCMailboxName(int32_t processID, int32_t mailboxID) {
     return GIPCNamePrefix(kProcessPrefix) + GIPCName(processID) + GIPCNamePrefix(kMailboxPrefix) + GIPCName(mailboxID);
 }
-
-}  // namespace
 
 GIPCChannel::GIPCChannel(const GIPCName& name) : mutex_(kChannelLock, name) {
     const Hold hold(*this);
@@ -168,6 +168,14 @@ bool GIPCChannel::PostMessage(int32_t sender, int32_t messageID, const GBuffer& 
     WriteBuffer(payload);
     WriteInt32At(kEndOffset, cursor_);
     return true;
+}
+
+bool GIPCChannel::PostMessage(int32_t messageID, const GBuffer& payload) {
+    return PostMessage(GProcessInfo::GetGlobal()->GetProcessID(), messageID, payload);
+}
+
+bool GIPCChannel::PostMessageOnce(int32_t messageID, const GBuffer& payload) {
+    return PostMessageOnce(GProcessInfo::GetGlobal()->GetProcessID(), messageID, payload);
 }
 
 bool GIPCChannel::PostMessageOnce(int32_t sender, int32_t messageID, const GBuffer& payload) {

@@ -66,6 +66,9 @@ class GIPCChannel : GNonCopyable {
     // Both answer false when the mailbox is full. The second leaves a message alone that waits there already.
     bool PostMessage(int32_t sender, int32_t messageID, const GBuffer& payload);
     bool PostMessageOnce(int32_t sender, int32_t messageID, const GBuffer& payload);
+    // From this process.
+    bool PostMessage(int32_t messageID, const GBuffer& payload);
+    bool PostMessageOnce(int32_t messageID, const GBuffer& payload);
     bool HasMessage(int32_t messageID, const GBuffer& payload);
     // Empties the mailbox.
     void ReadMessages(GArray<GSharedObject<GIPCMessage>>& messages);
@@ -104,3 +107,6 @@ class GIPCChannel : GNonCopyable {
     GIPMutexBase<PUNIXIPMutexImp> mutex_;
     std::optional<GIPCSharedMemory> memory_;
 };
+
+// Throws 40162 for a negative number.
+GIPCName GIPCMailboxName(int32_t processID, int32_t mailboxID);

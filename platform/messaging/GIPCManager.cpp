@@ -83,7 +83,8 @@ void GIPCManager::StopListening() {
 }
 
 void GIPCManager::OnMessage(int32_t id, const GEmptyMessage&) {
-    if (id != kSignalTick) return;
+    // The messages being delivered are still in the mailbox.
+    if (id != kSignalTick || isDispatching_) return;
     FlushOutgoing();
     DispatchIncoming();
 }
@@ -92,10 +93,9 @@ void GIPCManager::FlushOutgoing() {
     const GArray<GIPCOutgoingMessage> messages = std::exchange(outgoing_, {});
     for (const GIPCOutgoingMessage& message : messages) {
         try {
-            const int32_t sender = GProcessInfo::GetGlobal()->GetProcessID();
             const auto mailbox = GIPCChannel::OpenMailbox(message.processID, message.mailboxID);
-            const bool isPosted = message.once ? mailbox->PostMessageOnce(sender, message.messageID, message.payload)
-                                               : mailbox->PostMessage(sender, message.messageID, message.payload);
+            const bool isPosted = message.once ? mailbox->PostMessageOnce(message.messageID, message.payload)
+                                               : mailbox->PostMessage(message.messageID, message.payload);
             if (!isPosted) outgoing_.Append(message);
         } catch (const GException&) {
             // The process that it was meant for has gone.
@@ -108,13 +108,18 @@ void GIPCManager::DispatchIncoming() {
     const std::shared_ptr<GIPCChannel> mailbox = mailbox_;
     GArray<GSharedObject<GIPCMessage>> messages;
     const int32_t end = mailbox->PeekMessages(messages);
+    const auto finish = [&] {
+        isDispatching_ = false;
+        mailbox->RemoveMessages(end);
+    };
+    isDispatching_ = true;
     try {
         for (const GSharedObject<GIPCMessage>& message : messages) Deliver(*message);
     } catch (...) {
-        mailbox->RemoveMessages(end);
+        finish();
         throw;
     }
-    mailbox->RemoveMessages(end);
+    finish();
 }
 
 void GIPCManager::Deliver(const GIPCMessage& message) {

@@ -43,7 +43,8 @@ class GIPCManager : public GReceiver<GEmptyMessage> {
     void RegisterReceiver(int32_t messageID, GIPCReceiver* receiver);
     void UnregisterReceiver(int32_t messageID, GIPCReceiver* receiver);
     void UnregisterReceiver(GIPCReceiver* receiver);
-    // Sent on the next tick, and again on later ones while the mailbox is full.
+    // Sent on the next tick, and again on later ones while the mailbox is full. Only a manager with receivers hears
+    // ticks; one without sends when it goes.
     void QueueMessage(const GIPCOutgoingMessage& message) { outgoing_.Append(message); }
 
     void OnMessage(int32_t id, const GEmptyMessage& message) override;
@@ -60,6 +61,7 @@ class GIPCManager : public GReceiver<GEmptyMessage> {
     std::unique_ptr<GIPCRegistry> registry_;
     std::shared_ptr<GIPCChannel> mailbox_;
     GArray<GIPCOutgoingMessage> outgoing_;
+    bool isDispatching_ = false;
     // By message id. Each list keeps its place, since a receiver may register others while it is being called.
     GHashMap<int32_t, std::unique_ptr<Receivers>> receivers_;
 };

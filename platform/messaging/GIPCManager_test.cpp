@@ -77,3 +77,16 @@ TEST_F(GIPCManagerTest, ReceiverMayRemoveALaterOneOrAll) {
     EXPECT_EQ(leaving.received, "x");
     EXPECT_EQ(FindOwnMailbox(), 0);
 }
+
+TEST_F(GIPCManagerTest, ATickFromAReceiverDeliversNothingTwice) {
+    struct Ticking : Recorder {
+        void Receive(const GIPCMessage& message) override {
+            Recorder::Receive(message);
+            if (received.size() < 5) Tick();
+        }
+    } receiver;
+    GetIPCManager()->RegisterReceiver(10, &receiver);
+    Post(10, "a");
+    Tick();
+    EXPECT_EQ(receiver.received, "a");
+}

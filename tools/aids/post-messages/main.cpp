@@ -33,7 +33,7 @@ bool PostAll(int32_t process) {
     for (std::string line; mailbox && std::getline(std::cin, line);) {
         const size_t space = line.find(' ');
         const GBuffer payload(GProtectText(space == line.npos ? "" : line.substr(space + 1)));
-        while (!mailbox->PostMessage(getpid(), std::atoi(line.c_str()), payload)) {
+        while (!mailbox->PostMessage(std::atoi(line.c_str()), payload)) {
             if (!GProcessInfo::GetGlobal()->IsProcessRunning(process)) return false;
             GSleepMilliseconds(5);
         }
