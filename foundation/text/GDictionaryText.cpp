@@ -32,6 +32,10 @@ void GWriteDictionaryBlock(const GDictionary& dictionary, GText2BinStream& out) 
 
 bool GReadDictionaryBlock(GDictionary& dictionary, GBin2TextStream& in) {
     dictionary.RemoveAll();
+    return GReadDictionaryPairs(in, [&](const GString& key, const GString& value) { dictionary.Put(key, value); });
+}
+
+bool GReadDictionaryPairs(GBin2TextStream& in, const std::function<void(const GString&, const GString&)>& take) {
     GString word;
     if (!in.ReadWord(word) || word != "#BEGINDICT") return false;
     in.SkipBlanks(true);
@@ -44,7 +48,7 @@ bool GReadDictionaryBlock(GDictionary& dictionary, GBin2TextStream& in) {
         in.SkipBlanks(false);
         if (!in.ReadQuoted(value)) return false;
         in.ReadLine(rest);
-        dictionary.Put(key, value);
+        take(key, value);
     }
     if (!in.ReadWord(word) || !StartsWithHash(word)) return false;
     in.ReadLine(rest);

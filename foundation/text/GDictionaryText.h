@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "foundation/containers/GHashMap.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/text/GString.h"
@@ -22,6 +24,9 @@ void GWriteDictionaryBlock(const GDictionary& dictionary, GText2BinStream& out);
 // False on a damaged block; what was read before the damage stays in the dictionary. Any word that begins with "#" ends
 // a block.
 bool GReadDictionaryBlock(GDictionary& dictionary, GBin2TextStream& in);
+// The same, pair by pair in the order of the text.
+bool GReadDictionaryPairs(GBin2TextStream& in,
+                          const std::function<void(const GString& key, const GString& value)>& take);
 
 // Reads a list of blocks, each with its quoted name before it, between two keywords. The list ends at the first damaged
 // block.

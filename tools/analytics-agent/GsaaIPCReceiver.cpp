@@ -21,7 +21,7 @@ GsaaIPCReceiver::~GsaaIPCReceiver() {
 }
 
 void GsaaIPCReceiver::Receive(const GIPCMessage& message) {
-    const GString text = GDecodeProtectedText(GString(message.GetPayload(), GASCIIEncoding::GetGlobal(), false));
+    const GString text = GDecodeProtectedText(GString(message.GetPayload(), GASCIIEncoding::GetGlobal(), true));
     if (message.GetID() == GsaaMessageConfigure) return Configure(text);
     if (message.GetID() == GsaaMessageQuit) *isRunning_ = false;
     GsaTracker* const tracker = GetTracker();
@@ -63,11 +63,9 @@ void GsaaIPCReceiver::Configure(const GString& text) const {
 bool ReadIntKeyDictionary(GHashMap<int32_t, GString>& values, const GString& text) {
     GMemoryInStream characters(text.EncodeToBuffer(GUnicodeEncoding::GetGlobal()));
     GBin2TextStream tokens(characters, GUnicodeEncoding::GetGlobal());
-    GDictionary dictionary;
-    const bool isSound = GReadDictionaryBlock(dictionary, tokens);
     values.RemoveAll();
-    for (const auto& [key, value] : dictionary) values.Put(key.ToLong(), value);
-    return isSound;
+    return GReadDictionaryPairs(tokens,
+                                [&](const GString& key, const GString& value) { values.Put(key.ToLong(), value); });
 }
 
 std::pair<GString, GString> ReadTokenPair(const GString& text) {

@@ -102,3 +102,12 @@ TEST_F(GsaaIPCReceiverTest, TakesDamagedPayloadsForEmptyOnes) {
         EXPECT_EQ(ReceiveRaw(GsaaMessageSetCustomProperty, payload), "0= ");
     }
 }
+
+TEST(ReadIntKeyDictionary, TheLaterOfEqualKeysWins) {
+    for (const char* text :
+         {"#BEGINDICT\r\"03\" \"a\"\r\"3\" \"b\"\r#ENDDICT", "#BEGINDICT\r\"3\" \"a\"\r\"03\" \"b\"\r#ENDDICT"}) {
+        GHashMap<int32_t, GString> values;
+        EXPECT_TRUE(ReadIntKeyDictionary(values, text));
+        EXPECT_EQ(*values.Find(3), "b");
+    }
+}
