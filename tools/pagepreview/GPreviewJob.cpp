@@ -12,6 +12,7 @@
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/pages/GOPage.h"
+#include "platform/GPlatformErrors.h"
 #include "platform/files/GCopyStream.h"
 #include "platform/files/GFileOutStream.h"
 #include "platform/files/GFileSystem.h"
@@ -23,7 +24,6 @@ namespace {
 
 constexpr int32_t kThumbnailSide = 128;
 constexpr int32_t kQuality = 100;  // the encoder goes no further than 95
-constexpr int32_t kDuplicateItem = 40015;
 
 struct Size {
     int32_t width, height;
@@ -88,7 +88,7 @@ bool GPreviewJob::Run() const {
 void GPreviewJob::WriteThumbnail(GOPage& page) const {
     // The page's objects are read from the input until the last row is written.
     if (GFileSystem::IsExistingFile(output) && GFileSystem::IsSameFile(input, output)) {
-        throw GSimpleException(kDuplicateItem);
+        throw GSimpleException(kErrorDuplicateItem);
     }
     // The renderer paints what is selected. This also parses the page; annotations are never painted.
     GOVSelectOperator selector(GOVSelectOperator::kSelectAll);
@@ -102,6 +102,9 @@ void GPreviewJob::WriteThumbnail(GOPage& page) const {
                            std::make_unique<GORGBValue>(1.0, 1.0, 1.0), true);
     GDCTEncode encoder(std::make_unique<GprRenderedImageOutputPreviewStream>(image), size.width, size.height,
                        space->GetComponentCount(), -1, kQuality);
-    GFileOutStream file(output, true);
-    GCopyStream(encoder, file);
+    // A picture tells what the document says, so a new file is this user's alone: opening makes it so.
+    GFileBase<PUNIXFileImp> file(output);
+    file.Open(kOpenWrite | kOpenCreate | kOpenTruncate);
+    GFileOutStream stream(&file);
+    GCopyStream(encoder, stream);
 }

@@ -114,8 +114,14 @@ TEST_F(TestPreview, FoldersOfTheOutputAreCreatedAndAnOldFileIsReplaced) {
     const std::string path = Write("a.pdf", MakePage());
     ASSERT_EQ(Preview(path, At("new/folder/a.jpg")).code, 0);
     const std::string picture = Read("new/folder/a.jpg");
+    const auto modeOf = [&](const char* name) {
+        return static_cast<int>(std::filesystem::status(At(name)).permissions());
+    };
+    EXPECT_EQ(modeOf("new/folder/a.jpg"), 0600);
     Write("old.jpg", std::string(100'000, 'x'));
+    std::filesystem::permissions(At("old.jpg"), std::filesystem::perms(0664));
     ASSERT_EQ(Preview(path, At("old.jpg")).code, 0);
+    EXPECT_EQ(modeOf("old.jpg"), 0664);
     EXPECT_EQ(Read("old.jpg"), picture);
 }
 
