@@ -23,7 +23,7 @@ GADoc GADocNativeFactory::NewDocument() {
 GADoc GADocNativeFactory::OpenDocument(const GPathName& path, const GBuffer& password, bool writable) {
     if (!GFileSystem::IsExistingFile(path)) {
         GExceptionContextScope context(path);
-        throw GAExLowLevelNative(1000127);
+        throw GAExLowLevelNative(kGAErrorCannotOpenDocument);
     }
     PurgeUnusedDocuments();
     GADoc doc(*new GADocNativeImp(path, password, writable));

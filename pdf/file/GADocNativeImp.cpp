@@ -187,7 +187,7 @@ GADocNativeImp::Version GADocNativeImp::ReadVersion() {
         inCatalog.minor = GToInt32((value - inCatalog.major + 0.0001) * 10);
     }
     version = std::max(version, inCatalog);
-    if (version.major == 0) throw GASimpleException(1000115);
+    if (version.major == 0) throw GASimpleException(kGAErrorNoVersion);
     return version;
 }
 
@@ -214,7 +214,7 @@ void GADocNativeImp::WriteHeaderVersion() {
     if (version_ == storedVersion_) return;
     if (version_ < Version{1, 4}) {
         GAHeaderVersion header;
-        if (!file_ || !header.Find(*file_->NewPartialInStream(0))) throw GASimpleException(1000115);
+        if (!file_ || !header.Find(*file_->NewPartialInStream(0))) throw GASimpleException(kGAErrorNoVersion);
         GBuffer text;
         GAFormatVersion(version_.major, version_.minor, header.length, text);
         file_->Seek(header.offset);

@@ -96,7 +96,7 @@ Imp* GANativeObjectFactory::Make(GAStorage storage, const Value&... value) {
 
 GAObjectID GANativeObjectFactory::ReserveObjectNumber() {
     const GAObjectID id = xref_.ReserveObjectNumber();
-    if (id.IsEmpty()) throw GAExLowLevel(1000104);
+    if (id.IsEmpty()) throw GAExLowLevel(kGAErrorReadOnlyDocument);
     return id;
 }
 
@@ -283,13 +283,13 @@ uint16_t GANativeObjectFactory::GetGeneration(uint32_t number) const {
 }
 
 int64_t GANativeObjectFactory::GetByteOffset(const GAObjectID& id) {
-    if (!xref_.IsInUse(id)) throw GAExLowLevelNative(1000107);
+    if (!xref_.IsInUse(id)) throw GAExLowLevelNative(kGAErrorNoOffsetOfNewObject);
     return xref_.GetByteOffset(id);
 }
 
 int64_t GANativeObjectFactory::GetByteOffsetInRevision(const GAObjectID& id, int32_t revision) {
     const GAXRefOriginal& xref = GetRevisionXRef(revision);
-    if (!xref.IsListedInUse(id)) throw GAExLowLevel(1000107);
+    if (!xref.IsListedInUse(id)) throw GAExLowLevel(kGAErrorNoOffsetOfNewObject);
     return xref.GetByteOffset(id);
 }
 

@@ -4,7 +4,41 @@
 
 #include "foundation/messages/GException.h"
 
-// The failures of PDF objects and files. The codes and their texts stand in GAException.cpp.
+// The texts stand in GAException.cpp.
+enum GAErrorCode : int32_t {
+    kGAErrorWrongObjectType = 1000000,
+    kGAErrorDirectObjectHasNoID = 1000101,
+    kGAErrorNoDocument = 1000102,
+    kGAErrorHasContainer = 1000103,
+    kGAErrorReadOnlyDocument = 1000104,
+    kGAErrorNoOffsetOfDirectObject = 1000106,
+    kGAErrorNoOffsetOfNewObject = 1000107,
+    kGAErrorNoXRef = 1000108,
+    kGAErrorXRefEntry = 1000109,
+    kGAErrorParser = 1000110,
+    kGAErrorAppendToReadOnlyFile = 1000111,
+    kGAErrorTargetNotWritable = 1000112,
+    kGAErrorNoTrailer = 1000113,
+    kGAErrorCorruptXRef = 1000114,
+    kGAErrorNoVersion = 1000115,
+    kGAErrorExternalFile = 1000116,
+    kGAErrorURLFile = 1000117,
+    kGAErrorEmbeddedFile = 1000118,
+    kGAErrorSecurityHandler = 1000119,
+    kGAErrorNoHeader = 1000120,
+    kGAErrorEncryptionVersion = 1000121,
+    kGAErrorEncryptionRevision = 1000122,
+    kGAErrorPassword = 1000123,
+    kGAErrorEncryptDict = 1000124,
+    kGAErrorNoRightToChangePassword = 1000126,
+    kGAErrorCannotOpenDocument = 1000127,
+    kGAErrorStreamLength = 1001025,
+    // Contexts of a parser error. The arguments are number, generation and offset, or the offset alone.
+    kGAContextInvalidObject = 1000300,
+    kGAContextInvalidTrailer = 1000301,
+};
+
+// The failures of PDF objects and files.
 class GAException : public GException {
   public:
     explicit GAException(int32_t code) : GException(code) {}
@@ -17,7 +51,7 @@ class GASimpleException : public GAException {
 
 class GAExWrongObjectType : public GAException {
   public:
-    GAExWrongObjectType() : GAException(1000000) {}
+    GAExWrongObjectType() : GAException(kGAErrorWrongObjectType) {}
 };
 
 class GAExLowLevel : public GAException {

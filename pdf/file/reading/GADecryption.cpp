@@ -34,7 +34,7 @@ void GADecryption::SetUp(const GADict& trailer, const GBuffer& password) {
         values = GAStandardSecurityHandler::ReadEncryptDict(encrypt);
         documentID = GetDocumentID(trailer);
     } catch (const GAExWrongObjectType&) {
-        throw GAExLowLevel(1000124);
+        throw GAExLowLevel(kGAErrorEncryptDict);
     }
     auto handler = std::make_unique<GAStandardSecurityHandler>();
     handler->Open(values, documentID, password);

@@ -19,7 +19,7 @@ constexpr int32_t kMaxHexStringLength = 65535;
 constexpr int64_t kTokensPaidAtOnce = 16384;
 
 [[noreturn]] void ThrowSyntaxError() {
-    throw GASimpleException(1000110);
+    throw GASimpleException(kGAErrorParser);
 }
 
 GAObjectID MakeID(int64_t number, int64_t generation) {

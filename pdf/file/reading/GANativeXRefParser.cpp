@@ -26,10 +26,10 @@ class GANativeXRefParser::Entries {
     Entries(std::unique_ptr<GInStream> data, const GAArray& widths) : data_(std::move(data)) {
         for (int32_t i = 0; i < 3; ++i) {
             widths_[i] = widths.GetNumber(i).GetInt();
-            if (widths_[i] < 0 || widths_[i] > 8) throw GASimpleException(1000114);
+            if (widths_[i] < 0 || widths_[i] > 8) throw GASimpleException(kGAErrorCorruptXRef);
             size_ += widths_[i];
         }
-        if (size_ == 0) throw GASimpleException(1000114);
+        if (size_ == 0) throw GASimpleException(kGAErrorCorruptXRef);
     }
 
     // False at the end of the data.
@@ -50,7 +50,7 @@ class GANativeXRefParser::Entries {
 
     GAXRefTable::Statement GetStatement() const {
         const uint64_t type = widths_[0] == 0 ? 1 : fields_[0];
-        if (type > 2) throw GASimpleException(1000114);
+        if (type > 2) throw GASimpleException(kGAErrorCorruptXRef);
         return {.generation = static_cast<uint16_t>(fields_[2]),
                 .offset = static_cast<int64_t>(fields_[1]),
                 .inUse = type != 0,
@@ -72,7 +72,7 @@ int64_t GANativeXRefParser::ParseXRefStream(int64_t offset) {
     const std::unique_ptr<GInStream> input = OpenSection(offset);
     GANativeObjectParser parser(*input);
     const GSharedObject<GAObjectNativeImp> object = parser.Parse();
-    if (object->GetType() != GAType::Stream) throw GASimpleException(1000108);
+    if (object->GetType() != GAType::Stream) throw GASimpleException(kGAErrorNoXRef);
     object->AttachToDoc(doc_.GetLink());
 
     const GAStream stream(object->AsStream());
@@ -107,7 +107,7 @@ GAXRefParser::Links GANativeXRefParser::ParseTrailer(int64_t offset) {
     static const GNameKey kXRefStm("XRefStm"), kPrev("Prev");
     const std::unique_ptr<GInStream> input = OpenSection(offset);
     const GSharedObject<GAObjectNativeImp> object = GANativeObjectParser(*input).Parse();
-    if (object->GetType() != GAType::Dict) throw GASimpleException(1000113);
+    if (object->GetType() != GAType::Dict) throw GASimpleException(kGAErrorNoTrailer);
     object->AttachToDoc(doc_.GetLink());
     // The mark of the trailer, which has no number and still is a container.
     object->SetObjectNumber({GAObjectID::kNumberMask, 0});

@@ -22,8 +22,6 @@ namespace {
 constexpr size_t kMostDecodedStreams = 8;
 constexpr int32_t kLargestKeptStream = 4 * 1024 * 1024;
 
-constexpr int32_t kParserError = 1000110;
-
 }  // namespace
 
 GAObjectLoader::GAObjectLoader(GADocNativeImp& doc, GAXRef& xref, const GADecryption& decryption)
@@ -80,7 +78,7 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::Parse(GInStream& input, const G
         Value object = parser.Parse();
         return !parser.GetHeader().IsDirect() && parser.GetHeader() == id ? object : Value();
     } catch (const GASimpleException& exception) {
-        if (exception.GetCode() != kParserError) throw;
+        if (exception.GetCode() != kGAErrorParser) throw;
         return {};
     }
 }
@@ -109,6 +107,6 @@ GAObjectStream& GAObjectLoader::GetObjectStream(const GAObjectID& id) {
         found = streams_.insert(streams_.begin(), std::move(decoded));
     }
     std::rotate(streams_.begin(), found, found + 1);
-    if (!streams_.front().stream) throw GASimpleException(kParserError);
+    if (!streams_.front().stream) throw GASimpleException(kGAErrorParser);
     return *streams_.front().stream;
 }

@@ -55,7 +55,7 @@ GAObjectStream::GAObjectStream(const GAStream& stream) : first_(GetFirst(stream)
     stream.GetData(data_);
     GMemoryInStream list(data_);
     members_ = ReadList(list, count);
-    if (static_cast<int32_t>(members_.size()) < count) throw GASimpleException(1000110);
+    if (static_cast<int32_t>(members_.size()) < count) throw GASimpleException(kGAErrorParser);
     std::ranges::stable_sort(members_, {}, &Member::number);
 }
 
@@ -85,7 +85,7 @@ GSharedObject<GAObjectNativeImp> GAObjectStream::ParseInOrder(int32_t index) {
         array_ = GANativeObjectParser(input).ParseDirect();
     }
     auto* const array = array_ ? static_cast<GAArrayNativeImp*>(array_->AsArray()) : nullptr;
-    if (!array || index >= array->GetCount()) throw GASimpleException(1000110);
+    if (!array || index >= array->GetCount()) throw GASimpleException(kGAErrorParser);
     return array->TakeParsed(index);
 }
 

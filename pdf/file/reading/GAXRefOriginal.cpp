@@ -24,7 +24,7 @@ void GAXRefOriginal::RelocateEntries(const GHashMap<GAObjectID, int64_t>& offset
         if (found) {
             entry.offset = *found;
         } else if (entry.offset > 0) {
-            throw GASimpleException(1000114);
+            throw GASimpleException(kGAErrorCorruptXRef);
         }
     });
 }
@@ -103,11 +103,11 @@ std::unique_ptr<GInStream> GAXRefOriginal::OpenTrailerStream() {
 }
 
 std::unique_ptr<GOutStream> GAXRefOriginal::OpenObjectOutStream(const GAObjectID&) {
-    throw GAExLowLevel(1000104);
+    throw GAExLowLevel(kGAErrorReadOnlyDocument);
 }
 
 std::unique_ptr<GOutStream> GAXRefOriginal::OpenPatchStream(const GAObjectID&, const GBuffer&) {
-    throw GAExLowLevel(1000104);
+    throw GAExLowLevel(kGAErrorReadOnlyDocument);
 }
 
 GArray<GAObjectID>& GAXRefOriginal::GetFreeList() const {

@@ -19,7 +19,7 @@ void GAXRefParser::ReadXRefChain() {
     // A hybrid file names two predecessors: that of its cross-reference stream is the newer one.
     std::vector<int64_t> postponed;
     for (int64_t next = file_.FindStartXRef(xref_.GetEndOffset()); next > 0;) {
-        if (!read.insert(next).second) throw GASimpleException(1000108);
+        if (!read.insert(next).second) throw GASimpleException(kGAErrorNoXRef);
         const int64_t section = next;
         const Links links = ReadSectionWithTrailer(section);
         next = links.previous;
@@ -36,14 +36,14 @@ void GAXRefParser::ReadXRefChain() {
             postponed.pop_back();
         }
     }
-    if (!xref_.GetTrailer().IsSet()) throw GASimpleException(1000113);
+    if (!xref_.GetTrailer().IsSet()) throw GASimpleException(kGAErrorNoTrailer);
 }
 
 GAXRefParser::Links GAXRefParser::ReadSectionWithTrailer(int64_t offset) {
     const std::unique_ptr<GInStream> input = OpenSection(offset);
     GAXRefScanner scanner(*input);
     if (scanner.Next() == GAXRefScanner::Word::Integer) return {0, ParseXRefStream(offset)};
-    if (scanner.GetText() != "xref") throw GASimpleException(1000108);
+    if (scanner.GetText() != "xref") throw GASimpleException(kGAErrorNoXRef);
     xref_.SetHasXRefTable();
     return ParseTrailer(offset + ParseXRefSection(scanner));
 }
@@ -52,13 +52,13 @@ int64_t GAXRefParser::ReadSection(int64_t offset) {
     const std::unique_ptr<GInStream> input = OpenSection(offset);
     GAXRefScanner scanner(*input);
     if (scanner.Next() == GAXRefScanner::Word::Integer) return ParseXRefStream(offset);
-    if (scanner.GetText() != "xref") throw GASimpleException(1000108);
+    if (scanner.GetText() != "xref") throw GASimpleException(kGAErrorNoXRef);
     xref_.SetHasXRefTable();
     return ParseXRefSection(scanner);
 }
 
 std::unique_ptr<GInStream> GAXRefParser::OpenSection(int64_t offset) const {
-    if (offset < 0 || offset >= file_.GetSize() - headerOffset_) throw GASimpleException(1000108);
+    if (offset < 0 || offset >= file_.GetSize() - headerOffset_) throw GASimpleException(kGAErrorNoXRef);
     return file_.NewPartialInStream(headerOffset_ + offset);
 }
 
@@ -66,16 +66,16 @@ int64_t GAXRefParser::ParseXRefSection(GAXRefScanner& scanner) {
     for (;;) {
         const GAXRefScanner::Word word = scanner.Next();
         if (word == GAXRefScanner::Word::Other && scanner.GetText() == "trailer") return scanner.GetPosition();
-        if (word != GAXRefScanner::Word::Integer) throw GASimpleException(1000114);
+        if (word != GAXRefScanner::Word::Integer) throw GASimpleException(kGAErrorCorruptXRef);
         const int64_t first = scanner.GetInteger();
-        if (scanner.Next() != GAXRefScanner::Word::Integer) throw GASimpleException(1000114);
-        if (scanner.GetInteger() < 0) throw GASimpleException(1000109);
+        if (scanner.Next() != GAXRefScanner::Word::Integer) throw GASimpleException(kGAErrorCorruptXRef);
+        if (scanner.GetInteger() < 0) throw GASimpleException(kGAErrorXRefEntry);
         ParseEntries(scanner, first, scanner.GetInteger());
     }
 }
 
 void GAXRefParser::ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t count) {
-    if (first < 0 || first > UINT32_MAX) throw GASimpleException(1000114);
+    if (first < 0 || first > UINT32_MAX) throw GASimpleException(kGAErrorCorruptXRef);
     for (int64_t i = 0; i < count; ++i) {
         GAXRefScanner::Entry entry;
         if (!scanner.TakeRegularEntry(entry)) entry = ParseEntry(scanner);
@@ -85,12 +85,13 @@ void GAXRefParser::ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t c
 
 GAXRefScanner::Entry GAXRefParser::ParseEntry(GAXRefScanner& scanner) {
     GAXRefScanner::Entry entry;
-    if (scanner.Next() != GAXRefScanner::Word::Integer || scanner.GetInteger() < 0) throw GASimpleException(1000109);
+    if (scanner.Next() != GAXRefScanner::Word::Integer || scanner.GetInteger() < 0)
+        throw GASimpleException(kGAErrorXRefEntry);
     entry.offset = scanner.GetInteger();
-    if (scanner.Next() != GAXRefScanner::Word::Integer) throw GASimpleException(1000109);
+    if (scanner.Next() != GAXRefScanner::Word::Integer) throw GASimpleException(kGAErrorXRefEntry);
     entry.generation = static_cast<uint16_t>(scanner.GetInteger());
     scanner.Next();
     entry.inUse = scanner.GetText() == "n";
-    if (!entry.inUse && scanner.GetText() != "f") throw GASimpleException(1000109);
+    if (!entry.inUse && scanner.GetText() != "f") throw GASimpleException(kGAErrorXRefEntry);
     return entry;
 }

@@ -72,7 +72,7 @@ void GAXRefRepair::ReadTrailer(Scan& scan) {
     const int64_t position = scan.scanner.GetPosition();
     const GARawObjectReader::Object trailer = scan.reader.ReadObjectAt(position);
     if (!trailer.hasDict || trailer.state == State::Cut) return;
-    if (trailer.state == State::Unreadable) return NoteFailure(1000301, {scan.scanner.GetStart()});
+    if (trailer.state == State::Unreadable) return NoteFailure(kGAContextInvalidTrailer, {scan.scanner.GetStart()});
     scan.sections.AddTrailer(position - headerOffset_, trailer);
 }
 
@@ -83,7 +83,7 @@ void GAXRefRepair::ReadObject(Scan& scan) {
     const GAObjectID id{static_cast<uint32_t>(scanner.GetNumber()), static_cast<uint16_t>(scanner.GetGeneration())};
     const GARawObjectReader::Object object = scan.reader.ReadObjectAt(scanner.GetPosition());
     if (object.state == State::Unreadable) {
-        NoteFailure(1000300, {id.word, id.generation, scanner.GetStart()});
+        NoteFailure(kGAContextInvalidObject, {id.word, id.generation, scanner.GetStart()});
     } else if (object.state != State::Cut) {
         NoteObject(id, scanner.GetStart() - headerOffset_, object, scan);
     }
@@ -107,7 +107,7 @@ void GAXRefRepair::NoteFailure(int32_t context, std::initializer_list<int64_t> a
     GLocalizedString message(context);
     for (const int64_t argument : arguments) message.AddArgument(GString(argument));
     const GExceptionContextScope scope(std::make_unique<MessageContext>(message));
-    failure_ = std::make_exception_ptr(GASimpleException(1000110));
+    failure_ = std::make_exception_ptr(GASimpleException(kGAErrorParser));
 }
 
 // An empty dictionary when there is none.

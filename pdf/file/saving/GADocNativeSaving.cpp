@@ -50,9 +50,10 @@ void GADocNativeImp::Save(const GADocSaveParams& params) {
 
 void GADocNativeImp::CheckTarget(const GPathName& target, bool isIncremental) const {
     const bool isOwn = !path_.IsEmpty() && GFileSystem::IsSameFile(target, path_);
-    if (isOwn && isIncremental && !writable_) throw GASimpleException(1000111);
+    if (isOwn && isIncremental && !writable_) throw GASimpleException(kGAErrorAppendToReadOnlyFile);
     if (!GFileSystem::IsExistingFile(target)) return;
-    if (!GFileSystem::IsWritable(target) || (!isOwn && GFileSystem::IsInUse(target))) throw GASimpleException(1000112);
+    if (!GFileSystem::IsWritable(target) || (!isOwn && GFileSystem::IsInUse(target)))
+        throw GASimpleException(kGAErrorTargetNotWritable);
 }
 
 // The first identifier names the document for ever, the second one this version of it. An encrypted document without a

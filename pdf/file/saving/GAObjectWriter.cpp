@@ -8,7 +8,7 @@
 
 GAObject GAObjectWriter::LoadObject(const GAObjectID& id) {
     const GAObject object = factory_.LoadObject(id);
-    if (object.IsNull()) throw GAExLowLevelNative(1000110);
+    if (object.IsNull()) throw GAExLowLevelNative(kGAErrorParser);
     return object;
 }
 

@@ -27,7 +27,7 @@ std::unique_ptr<GAStandardSecurityHandler> MakeHandler(const GADoc& doc, const G
 // Null when no password is left.
 std::unique_ptr<GAStandardSecurityHandler> ChangeHandler(const GAStandardSecurityHandler& old,
                                                          const GASaveSecurity& security) {
-    if (!old.GetOwnerPassword() || !old.GetUserPassword()) throw GAExLowLevelNative(1000126);
+    if (!old.GetOwnerPassword() || !old.GetUserPassword()) throw GAExLowLevelNative(kGAErrorNoRightToChangePassword);
     const GBuffer user = security.userPassword.value_or(*old.GetUserPassword());
     const GBuffer owner = security.ownerPassword.value_or(*old.GetOwnerPassword());
     if (user.IsEmpty() && owner.IsEmpty()) return nullptr;

@@ -33,7 +33,7 @@ int64_t GAPDFFile::CheckHeader() {
     const std::string_view start = bytes.GetView();
     size_t header = start.find("%PDF-");
     if (header == std::string_view::npos) header = FindPostScriptHeader(start);
-    if (header == std::string_view::npos) throw GASimpleException(1000120);
+    if (header == std::string_view::npos) throw GASimpleException(kGAErrorNoHeader);
     headerOffset_ = static_cast<int64_t>(header);
     return headerOffset_;
 }
@@ -44,7 +44,7 @@ int64_t GAPDFFile::FindLastStartXRef(int64_t end) {
     Seek(start);
     Read(bytes, static_cast<int32_t>(end - start));
     const size_t found = bytes.GetView().rfind("startxref");
-    if (found == std::string_view::npos) throw GASimpleException(1000113);
+    if (found == std::string_view::npos) throw GASimpleException(kGAErrorNoTrailer);
     return start + static_cast<int64_t>(found);
 }
 
@@ -54,7 +54,7 @@ int64_t GAPDFFile::FindStartXRef(int64_t end) {
     GBuffer number;
     Seek(keyword + kKeywordAndLineEnd);
     const int64_t offset = Read(number, kOffsetWindow) > 0 ? number.ToInt64() : 0;
-    if (offset <= 0) throw GASimpleException(1000113);
+    if (offset <= 0) throw GASimpleException(kGAErrorNoTrailer);
     return offset;
 }
 

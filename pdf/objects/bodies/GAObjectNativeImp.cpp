@@ -13,7 +13,7 @@ namespace {
 
 GADocNativeImp& CheckOwner(const GAObjectNativeImp& object) {
     GADocNativeImp* const owner = object.GetOwner();
-    if (!owner) throw GAExLowLevelNative(1000102);
+    if (!owner) throw GAExLowLevelNative(kGAErrorNoDocument);
     return *owner;
 }
 
@@ -21,7 +21,7 @@ GADocNativeImp& CheckOwner(const GAObjectNativeImp& object) {
 
 GANativeObjectFactory& GAObjectNativeImp::GetObjectFactory() const {
     GADocNativeImp& owner = CheckOwner(*this);
-    if (!owner.IsLoaded()) throw GAExLowLevelNative(1000102);
+    if (!owner.IsLoaded()) throw GAExLowLevelNative(kGAErrorNoDocument);
     return owner.GetNativeFactory();
 }
 
@@ -44,12 +44,12 @@ void GAObjectNativeImp::SetCompressed(bool compressed) {
 }
 
 int32_t GAObjectNativeImp::GetObjectNumber() const {
-    if (id_.IsDirect()) throw GAExLowLevelNative(1000101);
+    if (id_.IsDirect()) throw GAExLowLevelNative(kGAErrorDirectObjectHasNoID);
     return static_cast<int32_t>(id_.GetNumber());
 }
 
 int32_t GAObjectNativeImp::GetGeneration() const {
-    if (id_.IsDirect()) throw GAExLowLevelNative(1000101);
+    if (id_.IsDirect()) throw GAExLowLevelNative(kGAErrorDirectObjectHasNoID);
     return id_.generation;
 }
 
@@ -62,7 +62,7 @@ int32_t GAObjectNativeImp::GetUseCount() const {
 }
 
 int64_t GAObjectNativeImp::GetByteOffset() const {
-    if (id_.IsDirect()) throw GAExLowLevelNative(1000106);
+    if (id_.IsDirect()) throw GAExLowLevelNative(kGAErrorNoOffsetOfDirectObject);
     return GetObjectFactory().GetByteOffset(id_);
 }
 
@@ -72,7 +72,7 @@ GAObject GAObjectNativeImp::PrepareForContainer(const GAObjectID& container) {
         reference.GetImp()->AsNative()->AttachToDoc(owner_);
         return reference;
     }
-    if (id_.GetNumber() != 0) throw GAExLowLevelNative(1000103);
+    if (id_.GetNumber() != 0) throw GAExLowLevelNative(kGAErrorHasContainer);
     if (container.GetNumber() != 0) SetObjectNumber(container);
     return GAObject(this);
 }

@@ -58,7 +58,7 @@ void GAStreamNativeImp::GetData(GBuffer& out) {
         chunk = std::min(out.GetLength(), 16 * 1024 * 1024);
         count = stream->Read(more, chunk);
         if (count <= 0) return;
-        if (out.GetLength() + int64_t{count} > kMaxDataInMemory) throw GSimpleException(2452);
+        if (out.GetLength() + int64_t{count} > kMaxDataInMemory) throw GSimpleException(kErrorInvalidData);
         out += more;
     }
 }
@@ -71,7 +71,7 @@ std::unique_ptr<GInStream> GAStreamNativeImp::GetStream(bool decoded) {
         if (!endIsKnown_) source_->SetLength(GetLength(dict_));
         endIsKnown_ = true;
         data = source_->Clone();
-        if (!data) throw GSimpleException(2452);
+        if (!data) throw GSimpleException(kErrorInvalidData);
     }
     if (!decoded) return data;
     GArray<GAFilter> filters;

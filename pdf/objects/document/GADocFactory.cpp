@@ -83,7 +83,7 @@ GAFilter MakeFilter(const GBuffer& name, const GADict& params, const GADict& dic
             if (name != "Crypt")
                 return params.IsSet() ? GACCITTFilterImp::CreateFromParams(params) : GAFilter(new GACCITTFilterImp);
             // The identity is the only one that needs no parameters.
-            if (params.IsSet()) throw GAExLowLevel(1000119);
+            if (params.IsSet()) throw GAExLowLevel(kGAErrorSecurityHandler);
             return {};
         case 'D':
             return NewImageFilter(name, params, dict);

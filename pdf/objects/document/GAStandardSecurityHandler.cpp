@@ -77,7 +77,7 @@ GACryptMethod ReadMethod(const GADict& filter) {
     if (name.EqualsText("V2")) return GACryptMethod::RC4;
     if (name.EqualsText("AESV2")) return GACryptMethod::AES;
     if (name.EqualsText("None")) return GACryptMethod::None;
-    throw GAExLowLevel(1000124);
+    throw GAExLowLevel(kGAErrorEncryptDict);
 }
 
 // What "StmF" or "StrF" names.
@@ -85,7 +85,7 @@ GACryptMethod ChooseMethod(const GADict& encrypt, GNameKey key, const GADict& st
     if (!encrypt.Has(key)) return GACryptMethod::Identity;
     const GAName name = encrypt.GetName(key);
     if (name.EqualsText("Identity")) return GACryptMethod::Identity;
-    if (!name.EqualsText("StdCF") || !standardFilter.IsSet()) throw GAExLowLevel(1000124);
+    if (!name.EqualsText("StdCF") || !standardFilter.IsSet()) throw GAExLowLevel(kGAErrorEncryptDict);
     return ReadMethod(standardFilter);
 }
 
@@ -111,7 +111,7 @@ void ReadCryptFilters(const GADict& encrypt, GAEncryptValues& values) {
 int32_t ReadKeyLength(const GADict& encrypt, int32_t version) {
     static const GNameKey kLength("Length");
     if (version == 1) return kShortKeyLength;
-    if (version != 2 && version != 3) throw GAExLowLevel(1000121);
+    if (version != 2 && version != 3) throw GAExLowLevel(kGAErrorEncryptionVersion);
     const int32_t bits = encrypt.Has(kLength) ? encrypt.GetNumber(kLength).GetInt() : 8 * kShortKeyLength;
     return std::clamp(bits / 8, kShortKeyLength, kDigestLength);
 }
@@ -140,7 +140,7 @@ void GAStandardSecurityHandler::Open(const GAEncryptValues& values, const GBuffe
     documentID_ = documentID;
     CheckValues();
     if (values_.ownerHash.GetLength() != kPasswordLength || values_.userHash.GetLength() != kPasswordLength)
-        throw GAExLowLevel(1000124);
+        throw GAExLowLevel(kGAErrorEncryptDict);
 
     GBuffer fromOwner;
     userAccess_ = true;
@@ -156,14 +156,15 @@ void GAStandardSecurityHandler::Open(const GAEncryptValues& values, const GBuffe
     } else if (userAccess_) {
         ownerAccess_ = IsOwnerPassword({}, fromOwner);
     }
-    if (!userAccess_) throw GAExLowLevel(1000123);
+    if (!userAccess_) throw GAExLowLevel(kGAErrorPassword);
     fileKey_ = ComputeFileKey(userPassword_);
 }
 
 void GAStandardSecurityHandler::CheckValues() {
-    if (values_.filterName != "Standard") throw GAExLowLevel(1000119);
-    if (values_.version != 1 && values_.version != 2 && values_.version != 4) throw GAExLowLevel(1000121);
-    if (values_.revision < 2 || values_.revision > 4) throw GAExLowLevel(1000122);
+    if (values_.filterName != "Standard") throw GAExLowLevel(kGAErrorSecurityHandler);
+    if (values_.version != 1 && values_.version != 2 && values_.version != 4)
+        throw GAExLowLevel(kGAErrorEncryptionVersion);
+    if (values_.revision < 2 || values_.revision > 4) throw GAExLowLevel(kGAErrorEncryptionRevision);
     if (values_.version == 1) values_.keyLength = kShortKeyLength;
 }
 
@@ -210,7 +211,7 @@ bool GAStandardSecurityHandler::IsOwnerPassword(const GBuffer& password, GBuffer
 
 void GAStandardSecurityHandler::SetUpForSave(const GBuffer* userPassword, const GBuffer* ownerPassword,
                                              const GADocSecuritySettings* settings) {
-    if (!ownerAccess_) throw GAExLowLevel(1000126);
+    if (!ownerAccess_) throw GAExLowLevel(kGAErrorNoRightToChangePassword);
     if (ownerPassword) ownerPassword_ = *ownerPassword;
     if (userPassword) {
         userPassword_ = *userPassword;

@@ -16,9 +16,9 @@ std::string GetName(const GAObject& value) {
     GAObject name = value;
     if (value.GetType() == GAType::Dict) {
         const GADict dict = value.ToDict();
-        if (dict.Has(kEF)) throw GASimpleException(1000118);
+        if (dict.Has(kEF)) throw GASimpleException(kGAErrorEmbeddedFile);
         if (const GAObject system = dict.Get(kFS); system.GetType() == GAType::Name) {
-            if (system.ToName().EqualsText("URL")) throw GASimpleException(1000117);
+            if (system.ToName().EqualsText("URL")) throw GASimpleException(kGAErrorURLFile);
             return {};
         }
         name = dict.Get(kF);
@@ -45,7 +45,7 @@ std::unique_ptr<GInStream> GAOpenExternalFile(const GAObject& value, const GADoc
     std::string name = GetName(value);
     std::error_code error;
     const auto folder = std::filesystem::canonical(doc.GetPathName().GetParent().GetSystemPath(), error);
-    if (name.empty() || error) throw GAExLowLevelNative(1000116);
+    if (name.empty() || error) throw GAExLowLevelNative(kGAErrorExternalFile);
     std::filesystem::path file = FindInFolder(folder, name);
     if (file.empty()) {
         // Old files write the folders of a path as a Mac did.
@@ -53,6 +53,6 @@ std::unique_ptr<GInStream> GAOpenExternalFile(const GAObject& value, const GADoc
         name.erase(0, name.find_first_not_of('/'));
         file = FindInFolder(folder, name);
     }
-    if (file.empty()) throw GAExLowLevelNative(1000116);
+    if (file.empty()) throw GAExLowLevelNative(kGAErrorExternalFile);
     return std::make_unique<GFileInStream>(GPathName(file.c_str()));
 }
