@@ -117,8 +117,8 @@ TEST(GANativeObjectFactory, CreatedObjectsLiveWhileSomebodyNeedsThem) {
     GAUndoSuspender suspender(*doc);
     const GADict held(*doc, GAStorage::Indirect);
     const GADict stored(*doc, GAStorage::Indirect);
-    const GAObjectID storedID = stored.GetImp()->AsNative()->GetID();
-    const GAObjectID unusedID = GADict(*doc, GAStorage::Indirect).GetImp()->AsNative()->GetID();
+    const GAObjectID storedID = stored.GetID();
+    const GAObjectID unusedID = GADict(*doc, GAStorage::Indirect).GetID();
     doc->GetCatalog().Put(GNameKey("A"), stored);
     EXPECT_EQ(stored.GetUseCount(), 1);
     EXPECT_EQ(held.GetUseCount(), 0);
@@ -136,7 +136,7 @@ TEST(GANativeObjectFactory, NewStreamsKeepTheirDataAndLength) {
     const GAStream stream(*doc, dict, "some data", {}, false);
     EXPECT_EQ(GetData(stream), "some data");
     // The text of the object that was put away says the same.
-    const GAObject again = GetFactory(*doc).ReloadObject(stream.GetImp()->AsNative()->GetID());
+    const GAObject again = GetFactory(*doc).ReloadObject(stream.GetID());
     EXPECT_NE(again, stream);
     EXPECT_EQ(GetData(again), "some data");
     EXPECT_EQ(again.ToStream().GetDict().GetNumber(GNameKey("Length")).GetInt(), 9);

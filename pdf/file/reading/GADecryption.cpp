@@ -1,7 +1,6 @@
 #include "pdf/file/reading/GADecryption.h"
 
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/bodies/GADictNativeImp.h"
 #include "pdf/objects/bodies/GAObjectNativeImp.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -11,10 +10,6 @@ namespace {
 GBuffer GetDocumentID(const GADict& trailer) {
     static const GNameKey kID("ID");
     return trailer.Has(kID) ? trailer.GetArray(kID).GetString(0).GetBytes() : GBuffer();
-}
-
-GAObjectID GetReferenceID(const GAObject& dict, GNameKey key) {
-    return static_cast<GADictNativeImp*>(dict.GetImp()->AsDict())->GetReferenceID(key);
 }
 
 bool HasType(const GADict& dict, const char* name) {
@@ -40,7 +35,7 @@ void GADecryption::SetUp(const GADict& trailer, const GBuffer& password) {
     handler->Open(values, documentID, password);
     handler_ = std::move(handler);
     trailer_ = trailer;
-    encryptDict_ = GetReferenceID(trailer, kEncrypt);
+    encryptDict_ = trailer.GetReferenceID(kEncrypt);
 }
 
 const GAStandardSecurityHandler* GADecryption::GetDecryptHandlerFor(GAObjectNativeImp& object) const {
@@ -60,5 +55,5 @@ bool GADecryption::IsMetadataOfDocument(GAObjectNativeImp& object) const {
     static const GNameKey kRoot("Root"), kMetadata("Metadata");
     if (!HasType(GAStream(object.AsStream()).GetDict(), "Metadata")) return false;
     const GAObject catalog = trailer_.Get(kRoot);
-    return catalog.GetType() == GAType::Dict && GetReferenceID(catalog, kMetadata) == object.GetID();
+    return catalog.GetType() == GAType::Dict && catalog.ToDict().GetReferenceID(kMetadata) == object.GetID();
 }

@@ -10,7 +10,6 @@
 #include "pdf/file/reading/GAXRef.h"
 #include "pdf/file/saving/GALinearizedWriter.h"
 #include "pdf/file/saving/GAMergeEquivalent.h"
-#include "pdf/objects/bodies/GADictNativeImp.h"
 #include "pdf/objects/values/GAValues.h"
 
 // The order of a file: object streams, all other objects with the document's metadata last, where programs that know no
@@ -164,8 +163,7 @@ bool GADocWriter::WriteObjectStreams(GACountingOutStream& out) {
 
 void GADocWriter::WriteObjects(GACountingOutStream& out) {
     static const GNameKey kMetadata("Metadata");
-    const GAObjectID metadata =
-        static_cast<GADictNativeImp*>(factory_.GetCatalog().GetImp()->AsDict())->GetReferenceID(kMetadata);
+    const GAObjectID metadata = factory_.GetCatalog().GetReferenceID(kMetadata);
     for (auto& [id, record] : table_.GetRecords()) {
         if (!record.isSkipped && record.objectStream == 0 && !(id == metadata)) objects_.WriteObject(out, id);
     }

@@ -30,7 +30,7 @@ class PageTree {
     // False when the tree is no tree of indirect dictionaries.
     bool Enter(const GAObject& node, Inherited inherited, int32_t depth) {
         if (depth > kMaxPageTreeDepth || node.GetType() != GAType::Dict || !node.IsIndirect()) return false;
-        const GAObjectID id = node.GetImp()->AsNative()->GetID();
+        const GAObjectID id = node.GetID();
         if (visited_.Contains(id)) return false;
         visited_[id] = true;
         const GADict dict = node.ToDict();
@@ -85,7 +85,7 @@ class StayOutOfPages : public GAProcessingStrategy {
   public:
     explicit StayOutOfPages(const GHashMap<GAObjectID, bool>& isPage) : isPage_(isPage) {}
     bool ShouldProcess(const GAObject& object) override {
-        return !object.IsIndirect() || !isPage_.Contains(object.GetImp()->AsNative()->GetID());
+        return !object.IsIndirect() || !isPage_.Contains(object.GetID());
     }
     bool ShouldProcessEntry(GNameKey, const GAObject& value) override { return ShouldProcess(value); }
 
@@ -96,7 +96,7 @@ class StayOutOfPages : public GAProcessingStrategy {
 class CollectObjects : public GAVisitor {
   public:
     void VisitObject(const GAObject& object) override {
-        if (object.IsIndirect()) found.push_back(object.GetImp()->AsNative()->GetID());
+        if (object.IsIndirect()) found.push_back(object.GetID());
     }
     std::vector<GAObjectID> found;
 };
@@ -137,7 +137,7 @@ GALinearizedPages::GALinearizedPages(GANativeObjectFactory& factory, GASaveTable
     : pages(pageIDs.size()), factory_(factory), table_(table), needed_(pageIDs.size()) {
     for (const GAObjectID& page : pageIDs) isPage_[page] = true;
     FindUsers(trailer, pageIDs);
-    PlaceObjects(factory.GetCatalog().GetImp()->AsNative()->GetID(), pageIDs);
+    PlaceObjects(factory.GetCatalog().GetID(), pageIDs);
 }
 
 void GALinearizedPages::FindUsers(const GATrailerEntries& trailer, const std::vector<GAObjectID>& pageIDs) {

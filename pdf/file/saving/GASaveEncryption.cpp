@@ -2,7 +2,6 @@
 
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/bodies/GADictNativeImp.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/values/GAValues.h"
 
@@ -46,7 +45,7 @@ const char* GetFilterName(GACryptMethod method) {
 GAObjectID FindClearMetadata(const GADict& catalog, const GAStandardSecurityHandler& handler) {
     static const GNameKey kMetadata("Metadata");
     if (handler.GetValues().version != 4 || handler.GetValues().encryptMetadata) return {};
-    return static_cast<GADictNativeImp*>(catalog.GetImp()->AsDict())->GetReferenceID(kMetadata);
+    return catalog.GetReferenceID(kMetadata);
 }
 
 }  // namespace
@@ -120,7 +119,7 @@ GADict GASaveEncryption::MakeEncryptDict() const {
 }
 
 const GAStandardSecurityHandler* GASaveEncryption::GetHandlerFor(const GAObjectID& id) const {
-    const bool isEncryptDict = encryptDict_.IsIndirect() && encryptDict_.GetImp()->AsNative()->GetID() == id;
+    const bool isEncryptDict = encryptDict_.IsIndirect() && encryptDict_.GetID() == id;
     const bool isClearMetadata = !clearMetadata_.IsDirect() && clearMetadata_ == id;
     return isEncryptDict || isClearMetadata ? nullptr : handler_;
 }

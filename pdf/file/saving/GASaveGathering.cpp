@@ -2,7 +2,6 @@
 
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/saving/GASaveTable.h"
-#include "pdf/objects/bodies/GADictNativeImp.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "pdf/objects/walks/GAVisitor.h"
@@ -52,8 +51,7 @@ class GAVGatherSaveInfo : public GAVisitor {
     void VisitStream(const GAStream& stream) override {
         static const GNameKey kLength("Length");
         VisitObject(stream);
-        const GAObjectID length =
-            static_cast<GADictNativeImp*>(stream.GetDict().GetImp()->AsDict())->GetReferenceID(kLength);
+        const GAObjectID length = stream.GetDict().GetReferenceID(kLength);
         if (!length.IsDirect()) lengths_.push_back(length);
     }
     void VisitArray(const GAArray& array) override {
@@ -90,7 +88,7 @@ class GAVGatherSaveInfo : public GAVisitor {
 class GAVGatherObjects : public GAVisitor {
   public:
     void VisitObject(const GAObject& object) override {
-        if (object.IsIndirect()) found.push_back(object.GetImp()->AsNative()->GetID());
+        if (object.IsIndirect()) found.push_back(object.GetID());
     }
     std::vector<GAObjectID> found;
 };
@@ -108,7 +106,7 @@ void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntrie
     }
     gather.KeepLengthsAlone();
     for (const auto& [key, value] : trailer) {
-        if (value.IsIndirect()) gather.KeepAlone(value.GetImp()->AsNative()->GetID());
+        if (value.IsIndirect()) gather.KeepAlone(value.GetID());
         if (key != kInfo) continue;
         GAVGatherObjects reached;
         GADeepProcessingStrategy strategy;

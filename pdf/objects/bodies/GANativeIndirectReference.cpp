@@ -34,7 +34,7 @@ int64_t GANativeIndirectReference::WriteTo(GOutStream& out, GASaveTable* numbers
         // numbers the old one would lead to another object.
         const GAObject object = Resolve();
         if (!object.IsIndirect()) return out.Write(" null");
-        id = object.GetImp()->AsNative()->GetID();
+        id = object.GetID();
     }
     id = GASaveTable::GetNewID(numbers, id);
     GBuffer text(" ");

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "pdf/objects/bodies/GADictNativeImp.h"
 #include "pdf/objects/bodies/GATypedImps.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/document/GAObjectFactory.h"
@@ -44,6 +45,10 @@ GAStream GADict::GetStream(GNameKey key) const {
 }
 GAString GADict::GetString(GNameKey key) const {
     return Get(key).ToString();
+}
+
+GAObjectID GADict::GetReferenceID(GNameKey key) const {
+    return IsInline() ? GAObjectID() : static_cast<GADictNativeImp*>(GetImp()->AsDict())->GetReferenceID(key);
 }
 
 void GADict::Put(GNameKey key, const GAObject& value) const {

@@ -25,6 +25,8 @@ class GADict : public GAObject {
     GANumber GetNumber(GNameKey key) const;
     GAStream GetStream(GNameKey key) const;
     GAString GetString(GNameKey key) const;
+    // What the entry of a file's dictionary refers to, without loading it; otherwise the empty identifier.
+    GAObjectID GetReferenceID(GNameKey key) const;
 
     void Put(GNameKey key, const GAObject& value) const;
     void Remove(GNameKey key) const;

@@ -1,6 +1,7 @@
 #include "pdf/objects/values/GAObject.h"
 
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
 #include "pdf/objects/bodies/GAStorageCopier.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/document/GAObjectFactory.h"
@@ -18,6 +19,10 @@ Imp* Require(Imp* imp) {
 }
 
 }  // namespace
+
+GAObjectID GAObject::GetID() const {
+    return IsIndirect() ? imp_->AsNative()->GetID() : GAObjectID();
+}
 
 GADoc GAObject::GetDoc() const {
     return imp_->GetDoc();

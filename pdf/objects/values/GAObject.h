@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "pdf/objects/bodies/GAObjectImp.h"
+#include "pdf/objects/values/GAObjectID.h"
 
 class GAArray;
 class GABool;
@@ -49,6 +50,8 @@ class GAObject {
     // Direct objects of a file throw GAExLowLevelNative 1000101; inline ones answer 0.
     int32_t GetObjectNumber() const { return imp_->GetObjectNumber(); }
     int32_t GetGeneration() const { return imp_->GetGeneration(); }
+    // The empty identifier unless the object is indirect.
+    GAObjectID GetID() const;
     int32_t GetUseCount() const { return imp_->GetUseCount(); }
     GADoc GetDoc() const;
 

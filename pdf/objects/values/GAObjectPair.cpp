@@ -20,7 +20,7 @@ GAObjectPair::GAObjectPair(const GAObject& object) {
         return;
     }
     doc_ = object.GetDoc();
-    id_ = object.GetImp()->AsNative()->GetID();
+    id_ = object.GetID();
     if (auto* factory = FindFactory(doc_)) factory->AddObjectReference(id_);
 }
 
