@@ -37,6 +37,8 @@ bool GACloneStrategy::FindClone(const GAObject& source, GAObject& clone) {
 bool GACloneStrategy::FindCloneIn(const GADoc& target, const GAObject& source, GAObject& clone) {
     GAObject found;
     if (!FindClone(source, found) || found.IsNull() || !(found.GetDoc() == target)) return false;
+    // The clone of a direct root is the caller's to store.
+    if (running_ && found.IsDirect()) return false;
     clone = found;
     return true;
 }
@@ -154,7 +156,7 @@ GAObject GAShallowCloneReplaceStrategy::GetEntryReplacement(GNameKey, const GAOb
 
 void GAShallowCloneReplaceStrategy::AddClone(const GAObject& source, const GAObject& clone) {
     GAObject known;
-    if (FindCloneIn(clone.GetDoc(), source, known)) return;
+    if (FindClone(source, known) && !known.IsNull() && known.GetDoc() == clone.GetDoc()) return;
     GACloneStrategy::AddClone(source, clone);
     replacements_[source] = clone;
 }

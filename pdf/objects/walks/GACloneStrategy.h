@@ -33,7 +33,7 @@ class GACloneStrategy {
     virtual void AddClone(const GAObject& source, const GAObject& clone);
     virtual void RemoveClone(const GAObject& source);
     virtual bool FindClone(const GAObject& source, GAObject& clone);
-    // FindClone, for a clone that lives in target.
+    // FindClone, for a clone that lives in target and may be stored there.
     bool FindCloneIn(const GADoc& target, const GAObject& source, GAObject& clone);
     // Before a new clone that starts at another root.
     void ResetFirst() { first_ = true; }
