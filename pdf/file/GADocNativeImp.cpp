@@ -43,15 +43,21 @@ GADocNativeImp::~GADocNativeImp() {
 }
 
 void GADocNativeImp::Load() {
-    if (!IsLoaded()) {
-        try {
-            LoadFile();
-        } catch (...) {
-            Unload();
-            throw;
-        }
-    }
+    if (!IsLoaded()) LoadAnew();
     ++openers_;
+}
+
+// Values from before stay dead: the file may give their numbers to other objects, and nobody would see their changes.
+void GADocNativeImp::LoadAnew() {
+    link_.Renew(*this);
+    isClosed_ = false;
+    AttachToDoc(GetLink());
+    try {
+        LoadFile();
+    } catch (...) {
+        Unload();
+        throw;
+    }
 }
 
 void GADocNativeImp::LoadFile() {
@@ -143,6 +149,7 @@ void GADocNativeImp::Unload() {
     repair_.reset();
     xref_.reset();
     file_.reset();
+    isClosed_ = true;
 }
 
 void GADocNativeImp::DetachFromDoc() {
@@ -158,6 +165,16 @@ GAPDFFile* GADocNativeImp::GetFile() const {
 }
 GAObjectFactory* GADocNativeImp::GetObjectFactory() const {
     return factory_.get();
+}
+
+GANativeObjectFactory& GADocNativeImp::GetNativeFactory() const {
+    if (!factory_) throw GAExLowLevelNative(kGAErrorNoDocument);
+    return *factory_;
+}
+
+GAXRef& GADocNativeImp::GetXRef() const {
+    if (!xref_) throw GAExLowLevelNative(kGAErrorNoDocument);
+    return *xref_;
 }
 
 bool GADocNativeImp::GetHeaderVersion(int32_t& major, int32_t& minor) {
@@ -199,15 +216,16 @@ void GADocNativeImp::GetVersion(int32_t& major, int32_t& minor) {
 
 void GADocNativeImp::SetVersion(int32_t major, int32_t minor) {
     Version before;
+    const GADict catalog = GetCatalog();
     GetVersion(before.major, before.minor);
     Version version{major, minor};
     if (version == before) return;
     modified_ = true;
     version_ = version;
     // Versions below 1.4 stand in the header alone.
-    if (version < Version{1, 4}) return GetCatalog().Remove(kVersion);
+    if (version < Version{1, 4}) return catalog.Remove(kVersion);
     GBuffer text = GBuffer(major) + GBuffer(".") + GBuffer(minor);
-    GetCatalog().Put(kVersion, GAName(GADoc(*this), text, GAStorage::Direct));
+    catalog.Put(kVersion, GAName(GADoc(*this), text, GAStorage::Direct));
 }
 
 void GADocNativeImp::WriteHeaderVersion() {
@@ -226,29 +244,29 @@ void GADocNativeImp::WriteHeaderVersion() {
 }
 
 GADict GADocNativeImp::GetCatalog() {
-    return factory_->GetCatalog();
+    return GetNativeFactory().GetCatalog();
 }
 GAObject GADocNativeImp::GetInfo() {
-    return factory_->GetTrailer().Get(kInfo);
+    return GetNativeFactory().GetTrailer().Get(kInfo);
 }
 bool GADocNativeImp::HasInfo() {
-    return factory_->GetTrailer().Has(kInfo);
+    return GetNativeFactory().GetTrailer().Has(kInfo);
 }
 
 GADict GADocNativeImp::GetOrCreateInfo() {
     if (HasInfo()) return GetInfo().ToDict();
     GADict info(GADoc(*this), GAStorage::Indirect);
-    factory_->GetTrailer().Put(kInfo, info);
+    GetNativeFactory().GetTrailer().Put(kInfo, info);
     return info;
 }
 
 GAObject GADocNativeImp::GetObject(int32_t number) {
     uint32_t word = static_cast<uint32_t>(number) & GAObjectID::kNumberMask;
-    return factory_->LoadObject({word, factory_->GetGeneration(word)});
+    return GetNativeFactory().LoadObject({word, GetNativeFactory().GetGeneration(word)});
 }
 
 void GADocNativeImp::GetID(GBuffer& first, GBuffer& second) {
-    GAObject id = factory_->GetTrailer().Get(kID);
+    GAObject id = GetNativeFactory().GetTrailer().Get(kID);
     if (id.GetType() != GAType::Array) {
         first = second = GBuffer();
         return;
@@ -259,7 +277,7 @@ void GADocNativeImp::GetID(GBuffer& first, GBuffer& second) {
 
 void GADocNativeImp::SetID(const GBuffer& first, const GBuffer& second) {
     GADoc self(*this);
-    GADict trailer = factory_->GetTrailer();
+    GADict trailer = GetNativeFactory().GetTrailer();
     if (trailer.Get(kID).GetType() != GAType::Array) trailer.Put(kID, GAArray(self, GAStorage::Direct));
     GAArray id = trailer.GetArray(kID);
     for (int32_t i = 0; i < 2; ++i) {
@@ -289,7 +307,7 @@ bool GADocNativeImp::SetPathAttributes(const GFileType& type) {
 bool GADocNativeImp::IsLinearized() {
     static const GNameKey kL("L");
     try {
-        GAObject dict = factory_->GetLinearizationDict();
+        GAObject dict = GetNativeFactory().GetLinearizationDict();
         if (!file_ || dict.GetType() != GAType::Dict) return false;
         GAObject length = dict.ToDict().Get(kL);
         return length.GetType() == GAType::Number && length.ToNumber().GetInt64() == file_->GetSize();
@@ -299,16 +317,16 @@ bool GADocNativeImp::IsLinearized() {
 }
 
 int64_t GADocNativeImp::GetObjectOffset(int32_t number, int32_t generation) {
-    return factory_->GetByteOffset(
+    return GetNativeFactory().GetByteOffset(
         {static_cast<uint32_t>(number) & GAObjectID::kNumberMask, static_cast<uint16_t>(generation)});
 }
 
 void GADocNativeImp::GetRevisions(GArray<int64_t>& ends) {
-    factory_->GetRevisionEnds(ends);
+    GetNativeFactory().GetRevisionEnds(ends);
 }
 
 int64_t GADocNativeImp::GetObjectOffsetInRevision(int32_t number, int32_t generation, int32_t revision) {
-    return factory_->GetByteOffsetInRevision(
+    return GetNativeFactory().GetByteOffsetInRevision(
         {static_cast<uint32_t>(number) & GAObjectID::kNumberMask, static_cast<uint16_t>(generation)}, revision);
 }
 

@@ -34,11 +34,13 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     const GPathName& GetPathName() const override { return path_; }
     GAPDFFile* GetFile() const override;
     GAObjectFactory* GetObjectFactory() const override;
-    // For the parts of the loaded document, which may be asked at any time while it is loaded.
-    // While it is being closed there is no factory any more, though values still come to their end.
-    GANativeObjectFactory& GetNativeFactory() const { return *factory_; }
-    GAXRef& GetXRef() const { return *xref_; }
+    // Both throw GAExLowLevelNative 1000102 unless the document is loaded. While it is being closed it isn't any more,
+    // though values still come to their end.
+    GANativeObjectFactory& GetNativeFactory() const;
+    GAXRef& GetXRef() const;
     bool IsLoaded() const { return factory_ != nullptr; }
+    // It was loaded, or failed to be, and isn't on the way there again.
+    bool IsClosed() const { return isClosed_; }
     bool IsWritable() const override { return writable_; }
     const GBuffer& GetPassword() const { return password_; }
     // For the next time the file is read.
@@ -124,6 +126,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
         GSharedObject<GADocLink> link;
     };
 
+    void LoadAnew();
     void LoadFile();
     // Null when the file's cross-reference is damaged.
     std::unique_ptr<GAXRefOriginal> ReadXRef();
@@ -149,6 +152,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     GBuffer password_;
     const bool writable_;
     int32_t openers_ = 0;
+    bool isClosed_ = false;
     bool modified_ = false;
     bool savedModified_ = false;
     int32_t modifiedStates_ = 0;

@@ -2,13 +2,17 @@
 
 #include <gmock/gmock.h>
 
+#include "foundation/containers/GArray.h"
 #include "foundation/signals/GSignal.h"
 #include "foundation/text/GDateTime.h"
 #include "pdf/file/GTestDoc.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/filters/GAFilter.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
+#include "platform/files/TestFolder.h"
 
 namespace {
 
@@ -58,7 +62,7 @@ TEST(GADocNativeImpTest, TheLastOpenerCloses) {
     doc->Close();
     EXPECT_THAT(closing.signals, testing::ElementsAre(707, 705, 708));
     EXPECT_EQ(doc->GetFile(), nullptr);
-    EXPECT_TRUE(kept.ToDict().Get(GNameKey("Pages")).IsNull()) << "references lead nowhere now";
+    EXPECT_TRUE(kept.IsDead());
     doc->Close();
     doc->GetImp()->Load();
     EXPECT_EQ(doc->GetCatalog().GetCount(), 2);
@@ -129,6 +133,63 @@ TEST(GADocNativeImpTest, MissingFiles) {
         EXPECT_EQ(exception.GetCode(), 1000127);
         EXPECT_TRUE(exception.GetFullMessageText() == GString("/no/such/file.pdf: Cannot open document"));
     }
+}
+
+constexpr char kLinked[] = R"(
+1 0 obj << /Type /Catalog /List [2 0 R] /Other 2 0 R >> endobj
+2 0 obj << /Back 1 0 R >> endobj
+trailer << /Root 1 0 R >>)";
+
+TEST(GADocHandles, AClosedDocumentAndItsValuesRefuse) {
+    const GTestDoc doc(kLinked, true), other(kLinked, true);
+    const GNameKey key("Other");
+    const GADict catalog = doc->GetCatalog();
+    doc->Close();
+    GBuffer first, second;
+    const std::function<void()> uses[] = {
+        [&] { doc->GetCatalog(); },
+        [&] { doc->GetInfo(); },
+        [&] { doc->GetID(first, second); },
+        [&] { doc->GetPermissions(); },
+        [&] { GADoc(*doc).Save({}); },
+        [&] { GADict(*doc, GAStorage::Direct); },
+        [&] { catalog.Get(key); },
+        [&] { catalog.Remove(key); },
+        [&] { GAObject(catalog).CopyToDoc(*other, false); },
+        [&] { GADoc().GetCatalog(); },
+    };
+    for (size_t i = 0; i < std::size(uses); ++i) EXPECT_EQ(CodeThrownBy(uses[i]), 1000102) << "use " << i;
+
+    GADoc(*doc).LoadOrCreate();
+    EXPECT_EQ(CodeThrownBy([&] { catalog.Remove(key); }), 1000102) << "the document has another catalog now";
+    EXPECT_TRUE(doc->GetCatalog().Has(key));
+}
+
+TEST(GADocHandles, ContainersRefuseDeadForeignAndUnsetValuesBeforeTheyChange) {
+    const GTestDoc doc(kLinked, true), other(kLinked, true);
+    const GNameKey key("Other");
+    const GADict dead = doc->GetCatalog().GetDict(key);
+    GADoc(*doc).Save({});
+    const GADict foreignHolder(*other, GAStorage::Direct);
+    foreignHolder.Put(key, other->GetCatalog());
+    const GADict catalog = doc->GetCatalog();
+    const GAArray list = catalog.GetArray(GNameKey("List"));
+    const std::pair<GADict, int32_t> cases[] = {
+        {dead, 1000102}, {other->GetCatalog(), 1000102}, {foreignHolder, 1000102}, {GADict(), 1000000}};
+    for (const auto& [refused, code] : cases) {
+        const GADict value = refused;
+        EXPECT_EQ(CodeThrownBy([&] { catalog.Put(key, value); }), code);
+        EXPECT_EQ(CodeThrownBy([&] { list.Put(5, value); }), code);
+        EXPECT_EQ(CodeThrownBy([&] { GAStream(*doc, value, "data", {}, false); }), code);
+    }
+    EXPECT_EQ(list.GetCount(), 1);
+    EXPECT_EQ(list.Get(0), catalog.Get(key));
+    EXPECT_FALSE(doc->GetImp()->IsModified());
+    EXPECT_EQ(CodeThrownBy([&] { GADict().Has(key); }), 1000000);
+
+    // What refers to nothing is the same in every document.
+    catalog.Put(key, GANumber(*other, 7, GAStorage::Direct));
+    EXPECT_EQ(catalog.Get(key).GetDoc(), *doc);
 }
 
 }  // namespace

@@ -8,11 +8,11 @@
 // What a document says of its encryption, and what its reader may do with it.
 
 bool GADocNativeImp::HasEncrypt() {
-    return factory_->GetTrailer().Has(GNameKey("Encrypt"));
+    return GetNativeFactory().GetTrailer().Has(GNameKey("Encrypt"));
 }
 
 GAEncryptionMethod GADocNativeImp::GetEncryptionMethod() {
-    const GAStandardSecurityHandler* handler = factory_->GetSecurityHandler();
+    const GAStandardSecurityHandler* handler = GetNativeFactory().GetSecurityHandler();
     if (!handler) return GAEncryptionMethod::None;
     const GAEncryptValues& values = handler->GetValues();
     if (!(values.filterName == "Standard")) return GAEncryptionMethod::OtherHandler;
@@ -37,7 +37,7 @@ GAEncryptionMethod GADocNativeImp::GetEncryptionMethod() {
 }
 
 void GADocNativeImp::GetSecurityHandlerName(GBuffer& name) {
-    const GAStandardSecurityHandler* handler = factory_->GetSecurityHandler();
+    const GAStandardSecurityHandler* handler = GetNativeFactory().GetSecurityHandler();
     name = handler ? handler->GetValues().filterName : GBuffer();
 }
 
@@ -73,7 +73,7 @@ ModificationLevel GetModificationLevel(const GADict& catalog) {
 }  // namespace
 
 int32_t GADocNativeImp::GetPermissions() {
-    const GAStandardSecurityHandler* handler = factory_->GetSecurityHandler();
+    const GAStandardSecurityHandler* handler = GetNativeFactory().GetSecurityHandler();
     int32_t revision = handler ? handler->GetValues().revision : 0;
     int32_t bits = handler ? handler->GetValues().permissions : 0;
     ModificationLevel level = GetModificationLevel(GetCatalog());
@@ -91,16 +91,16 @@ int32_t GADocNativeImp::GetPermissions() {
 }
 
 bool GADocNativeImp::Authenticate(const GBuffer& password) {
-    factory_->Authenticate(password);
+    GetNativeFactory().Authenticate(password);
     return true;
 }
 
 void GADocNativeImp::EncryptString(GBuffer& bytes, int32_t number, int32_t generation) {
-    if (auto* handler = factory_->GetSecurityHandler()) handler->EncryptString(bytes, number, generation);
+    if (auto* handler = GetNativeFactory().GetSecurityHandler()) handler->EncryptString(bytes, number, generation);
 }
 
 bool GADocNativeImp::DecryptString(GBuffer& bytes, int32_t number, int32_t generation) {
-    auto* handler = factory_->GetSecurityHandler();
+    auto* handler = GetNativeFactory().GetSecurityHandler();
     if (handler) handler->DecryptString(bytes, number, generation);
     return handler != nullptr;
 }

@@ -15,6 +15,7 @@
 #include "pdf/objects/bodies/GAArrayNativeImp.h"
 #include "pdf/objects/bodies/GADictNativeImp.h"
 #include "pdf/objects/bodies/GAInlineImps.h"
+#include "pdf/objects/bodies/GANativeContents.h"
 #include "pdf/objects/bodies/GANativeScalars.h"
 #include "pdf/objects/bodies/GAStreamNativeImp.h"
 #include "pdf/objects/document/GADocFactory.h"
@@ -160,6 +161,10 @@ GAString GANativeObjectFactory::NewTextString(const GString& text, GAStorage sto
 GAStream GANativeObjectFactory::NewStream(const GADict& dict, GInStream& data, bool encoded,
                                           const GArray<GAFilter>& filters) {
     static const GNameKey kLength("Length"), kComponents("TQVM:TessaryNrComponents"), kPlace("TQVM:TessaryLength");
+    if (dict.IsInline()) throw GAExWrongObjectType();
+    GAObjectNativeImp& dictImp = *dict.GetImp()->AsNative();
+    GANativeContents::Adopt(doc_.GetLink(), dictImp);
+    if (dictImp.GetID().GetNumber() != 0) throw GAExLowLevelNative(kGAErrorHasContainer);
     const Busy busy(*this);
     Housekeeping();
     std::unique_ptr<GInStream> encoder;
@@ -188,7 +193,7 @@ GAStream GANativeObjectFactory::NewStream(const GADict& dict, GInStream& data, b
     const GAStream stream(new GAStreamNativeImp(id, dict, std::move(source)));
     Register(stream.GetImp()->AsNative());
     stream.GetImp()->AsNative()->ClearChanged();
-    dict.GetImp()->AsNative()->ClearChanged();
+    dictImp.ClearChanged();
     return stream;
 }
 

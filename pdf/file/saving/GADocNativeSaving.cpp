@@ -23,6 +23,7 @@
 // edits either.
 
 void GADocNativeImp::Save(const GADocSaveParams& params) {
+    if (!IsLoaded()) throw GAExLowLevelNative(kGAErrorNoDocument);
     const GProgressStep step(1.0);
     const GPathName target = GFileSystem::ResolveLinkOrAlias(params.target.IsEmpty() ? path_ : params.target);
     CheckTarget(target, params.IsIncremental());
@@ -142,16 +143,8 @@ void GADocNativeImp::AppendToOwnFile(GInStream& section) {
 
 void GADocNativeImp::ReloadAfterSave(const GPathName& target) {
     Reset();
-    // The new file may give other objects the numbers that old values refer to.
-    link_.Renew(*this);
-    AttachToDoc(GetLink());
     path_ = target;
-    try {
-        LoadFile();
-    } catch (...) {
-        Unload();
-        throw;
-    }
+    LoadAnew();
     WriteHeaderVersion();
     modified_ = false;
 }

@@ -74,7 +74,7 @@ GAObject GAArrayNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target)
     const GAArray source(this);
     GAObject found;
     if (strategy.FindCloneIn(target, source, found)) return found;
-    const GAArray clone = target.GetObjectFactory()->NewArray(GetStorage());
+    const GAArray clone = target.RequireObjectFactory().NewArray(GetStorage());
     strategy.AddClone(source, clone);
     strategy.CloneContents(source, clone, target);
     return clone;
@@ -82,7 +82,7 @@ GAObject GAArrayNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target)
 
 GAObject GAArrayNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    const GAArray copy = doc.GetObjectFactory()->NewInlineArray();
+    const GAArray copy = doc.RequireObjectFactory().NewInlineArray();
     copier.CopyContents(GAObject(this), copy, doc);
     return copy;
 }

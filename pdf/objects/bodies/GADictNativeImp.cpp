@@ -77,7 +77,7 @@ GAObject GADictNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) 
     const GADict source(this);
     GAObject found;
     if (strategy.FindCloneIn(target, source, found)) return found;
-    const GADict clone = target.GetObjectFactory()->NewDict(GetStorage());
+    const GADict clone = target.RequireObjectFactory().NewDict(GetStorage());
     strategy.AddClone(source, clone);
     strategy.CloneContents(source, clone, target);
     return clone;
@@ -85,7 +85,7 @@ GAObject GADictNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) 
 
 GAObject GADictNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    const GADict copy = doc.GetObjectFactory()->NewInlineDict();
+    const GADict copy = doc.RequireObjectFactory().NewInlineDict();
     copier.CopyContents(GAObject(this), copy, doc);
     return copy;
 }

@@ -38,7 +38,7 @@ std::unique_ptr<GAArrayIteratorImp> GAArrayInlineImp::NewIterator(bool reverse) 
 }
 
 GAObject GAArrayInlineImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
-    GAArray clone = target.GetObjectFactory()->NewInlineArray();
+    GAArray clone = target.RequireObjectFactory().NewInlineArray();
     strategy.CloneContents(GAArray(this), clone, target);
     return clone;
 }
@@ -69,7 +69,7 @@ std::unique_ptr<GADictIteratorImp> GADictInlineImp::NewIterator() {
 }
 
 GAObject GADictInlineImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
-    GADict clone = target.GetObjectFactory()->NewInlineDict();
+    GADict clone = target.RequireObjectFactory().NewInlineDict();
     strategy.CloneContents(GADict(this), clone, target);
     return clone;
 }
@@ -91,7 +91,7 @@ void GADictInlineImp::Flatten(GATokenStack& tokens) {
 }
 
 GAObject GABoolInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
-    return target.GetObjectFactory()->NewInlineBool(value_);
+    return target.RequireObjectFactory().NewInlineBool(value_);
 }
 GAObject GABoolInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
     return GABool(doc, value_, GAStorage::Direct);
@@ -107,7 +107,7 @@ void GABoolInlineImp::Flatten(GATokenStack& tokens) {
 }
 
 GAObject GANameInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
-    return target.GetObjectFactory()->NewInlineName(key_);
+    return target.RequireObjectFactory().NewInlineName(key_);
 }
 GAObject GANameInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
     return GAName(doc, key_, GAStorage::Direct);
@@ -127,7 +127,7 @@ bool GANumberInlineImp::IsInteger() const {
     return value_ >= INT32_MIN && value_ <= INT32_MAX && static_cast<int32_t>(value_) == value_;
 }
 GAObject GANumberInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
-    return target.GetObjectFactory()->NewInlineNumber(value_);
+    return target.RequireObjectFactory().NewInlineNumber(value_);
 }
 GAObject GANumberInlineImp::Copy(GAStorageCopier&, const GADoc& doc) {
     return GANumber(doc, value_, GAStorage::Direct);
@@ -143,7 +143,7 @@ void GANumberInlineImp::Flatten(GATokenStack& tokens) {
 }
 
 GAObject GAStringInlineImp::Clone(GACloneStrategy&, const GADoc& target) {
-    GAString clone = target.GetObjectFactory()->NewInlineString(bytes_);
+    GAString clone = target.RequireObjectFactory().NewInlineString(bytes_);
     clone.SetHex(isHex_);
     return clone;
 }

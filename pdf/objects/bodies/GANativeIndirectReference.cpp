@@ -10,7 +10,7 @@
 
 GAObject GANativeIndirectReference::Resolve() const {
     GADocNativeImp* const owner = GetOwner();
-    if (!owner) throw GAExLowLevelNative(kGAErrorNoDocument);
+    if (!owner || owner->IsClosed()) throw GAExLowLevelNative(kGAErrorNoDocument);
     // While a file's cross-reference is being read, its objects can't be found yet.
     return owner->IsLoaded() ? owner->GetNativeFactory().LoadObject(GetID()) : GANull();
 }

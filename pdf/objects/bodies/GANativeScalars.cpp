@@ -29,7 +29,7 @@ GAObject CloneSimple(GAObjectNativeImp& value, GACloneStrategy& strategy, const 
     const GAObject source(&value);
     GAObject clone;
     if (strategy.FindCloneIn(target, source, clone)) return clone;
-    clone = make(*target.GetObjectFactory(), value.GetStorage());
+    clone = make(target.RequireObjectFactory(), value.GetStorage());
     if (value.IsIndirect()) strategy.AddClone(source, clone);
     return clone;
 }
@@ -42,7 +42,7 @@ GAObject GABoolNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) 
 
 GAObject GABoolNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    return doc.GetObjectFactory()->NewInlineBool(value_);
+    return doc.RequireObjectFactory().NewInlineBool(value_);
 }
 
 bool GABoolNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
@@ -76,7 +76,7 @@ GAObject GANumberNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target
 
 GAObject GANumberNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    return doc.GetObjectFactory()->NewInlineNumber(value_);
+    return doc.RequireObjectFactory().NewInlineNumber(value_);
 }
 
 bool GANumberNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
@@ -112,7 +112,7 @@ GAObject GANameNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) 
 
 GAObject GANameNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    return doc.GetObjectFactory()->NewInlineName(key_);
+    return doc.RequireObjectFactory().NewInlineName(key_);
 }
 
 bool GANameNativeImp::IsEquivalent(const GAObject& other, GAEquivalenceStrategy& strategy) {
@@ -152,7 +152,7 @@ GAObject GAStringNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target
 
 GAObject GAStringNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
     copier.Visit(*this);
-    GAString copy = doc.GetObjectFactory()->NewInlineString(bytes_);
+    GAString copy = doc.RequireObjectFactory().NewInlineString(bytes_);
     copy.GetImp()->AsString()->SetHex(hex_);
     return copy;
 }

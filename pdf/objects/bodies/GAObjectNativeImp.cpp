@@ -19,10 +19,12 @@ GADocNativeImp& CheckOwner(const GAObjectNativeImp& object) {
 
 }  // namespace
 
+bool GADocLink::IsDead() const {
+    return !doc_ || doc_->IsClosed();
+}
+
 GANativeObjectFactory& GAObjectNativeImp::GetObjectFactory() const {
-    GADocNativeImp& owner = CheckOwner(*this);
-    if (!owner.IsLoaded()) throw GAExLowLevelNative(kGAErrorNoDocument);
-    return owner.GetNativeFactory();
+    return CheckOwner(*this).GetNativeFactory();
 }
 
 bool GAObjectNativeImp::IsValid() const {

@@ -20,13 +20,15 @@ struct GAHashAccumulator {
     std::vector<GAObjectID> references;
 };
 
-// Leads values to their document for as long as it lives. Handles to values don't keep a document alive, and may
-// outlive it.
+// Leads values to their document until that is deleted or reads its file anew, as after a save. Handles to values don't
+// keep a document alive, and may outlive it.
 class GADocLink : public GRefCount {
   public:
     explicit GADocLink(GADocNativeImp& doc) : doc_(&doc) {}
     GADocNativeImp* GetDoc() const { return doc_; }
     void Cut() { doc_ = nullptr; }
+    // Cut, or its document is closed.
+    bool IsDead() const;
 
   private:
     GADocNativeImp* doc_;
@@ -58,6 +60,8 @@ class GAObjectNativeImp : public GAObjectImp {
     const GAObjectID& GetID() const { return id_; }
     // Null until the value is attached, and after its document has gone.
     GADocNativeImp* GetOwner() const { return owner_ ? owner_->GetDoc() : nullptr; }
+    const GSharedObject<GADocLink>& GetOwnerLink() const { return owner_; }
+    bool IsDead() const { return owner_ && owner_->IsDead(); }
     GANativeObjectFactory& GetObjectFactory() const;
     int64_t GetByteOffset() const;
 

@@ -88,7 +88,7 @@ GAObject GAStreamNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target
     GAObject found;
     if (strategy.FindCloneIn(target, source, found)) return found;
     if (const GAObject file = dict_.Get(FileKey()); !file.IsNull()) return CloneExternal(file, strategy, target);
-    return static_cast<GANativeObjectFactory*>(target.GetObjectFactory())->CopyStream(source, strategy);
+    return static_cast<GANativeObjectFactory&>(target.RequireObjectFactory()).CopyStream(source, strategy);
 }
 
 // The data moves into the target's file.
@@ -96,7 +96,7 @@ GAObject GAStreamNativeImp::CloneExternal(const GAObject& file, GACloneStrategy&
     const GADict dict(target, GAStorage::Direct);
     if (dict_.Get(LengthKey()).IsIndirect()) dict.Put(LengthKey(), GANumber(target, 0, GAStorage::Indirect));
     const std::unique_ptr<GInStream> data = GAOpenExternalFile(file, GetDoc());
-    const GAStream clone = target.GetObjectFactory()->NewStream(dict, *data, true, {});
+    const GAStream clone = target.RequireObjectFactory().NewStream(dict, *data, true, {});
     strategy.AddClone(GAObject(this), clone);
     strategy.CloneAllEntries(dict_, dict, target, LengthKey());
     return clone;

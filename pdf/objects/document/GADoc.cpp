@@ -34,6 +34,11 @@ void PutDate(const GADoc& doc, const char* key, const GDateTime& date) {
 GADoc::GADoc(const GPathName& path) : GADoc(GADocFactory::Get()->OpenDocument(path, GBuffer(), true)) {}
 GADoc::GADoc(GADocImp& imp) : object_(imp.AsObject()) {}
 
+GADocImp& GADoc::RequireImp() const {
+    if (!IsSet()) throw GAExLowLevelNative(kGAErrorNoDocument);
+    return *GetImp();
+}
+
 void GADoc::AcquireDefault() {
     ++GetScratch().starts;
 }
@@ -52,70 +57,75 @@ GADoc GADoc::GetDefault() {
 }
 
 void GADoc::LoadOrCreate() {
-    if (IsSet()) return GetImp()->Load();
+    if (IsSet()) return RequireImp().Load();
     *this = GADocFactory::Get()->NewDocument();
     GDateTime now(true);
     if (GDateTime unused; !ReadCreationDate(unused)) SetCreationDate(now);
 }
 
 void GADoc::Close() const {
-    GetImp()->Close();
+    RequireImp().Close();
 }
 
 void GADoc::Save(const GADocSaveParams& params) {
     // Where there is no information and none can be made, or something else in its place, it stays so.
-    const bool canHaveDate = HasInfo() ? GetInfo().GetType() == GAType::Dict : GetImp()->IsWritable();
+    const bool canHaveDate = HasInfo() ? GetInfo().GetType() == GAType::Dict : RequireImp().IsWritable();
     if (!keepModDate_ && canHaveDate) SetModDate(GDateTime(true));
-    GetImp()->Save(params);
+    RequireImp().Save(params);
     keepModDate_ = false;
 }
 
 const GPathName& GADoc::GetPathName() const {
-    return GetImp()->GetPathName();
+    return RequireImp().GetPathName();
 }
 const GFileType* GADoc::GetPathAttributes() const {
-    return GetImp()->GetPathAttributes();
+    return RequireImp().GetPathAttributes();
 }
 bool GADoc::SetPathAttributes(const GFileType& type) const {
-    return GetImp()->SetPathAttributes(type);
+    return RequireImp().SetPathAttributes(type);
 }
 GAPDFFile* GADoc::GetFile() const {
-    return GetImp()->GetFile();
+    return RequireImp().GetFile();
 }
 GAObjectFactory* GADoc::GetObjectFactory() const {
-    return GetImp()->GetObjectFactory();
+    return RequireImp().GetObjectFactory();
+}
+GAObjectFactory& GADoc::RequireObjectFactory() const {
+    GAObjectFactory* const factory = GetObjectFactory();
+    if (!factory) throw GAExLowLevelNative(kGAErrorNoDocument);
+    return *factory;
 }
 GAUndoManager& GADoc::GetUndoManager() const {
-    return GetImp()->GetUndoManager();
+    return RequireImp().GetUndoManager();
 }
 
 int32_t GADoc::GetPermissions() const {
-    return GetImp()->GetPermissions();
+    return RequireImp().GetPermissions();
 }
 void GADoc::GetVersion(int32_t& major, int32_t& minor) const {
-    GetImp()->GetVersion(major, minor);
+    RequireImp().GetVersion(major, minor);
 }
 GADict GADoc::GetCatalog() const {
-    return GetImp()->GetCatalog();
+    return RequireImp().GetCatalog();
 }
 GAObject GADoc::GetInfo() const {
-    return GetImp()->GetInfo();
+    return RequireImp().GetInfo();
 }
 bool GADoc::HasInfo() const {
-    return GetImp()->HasInfo();
+    return RequireImp().HasInfo();
 }
 GADict GADoc::GetOrCreateInfo() const {
-    return GetImp()->GetOrCreateInfo();
+    return RequireImp().GetOrCreateInfo();
 }
 void GADoc::GetID(GBuffer& first, GBuffer& second) const {
-    GetImp()->GetID(first, second);
+    RequireImp().GetID(first, second);
 }
 
 void GADoc::PushModifiedState() const {
-    GetImp()->PushModifiedState();
+    RequireImp().PushModifiedState();
 }
 void GADoc::PopModifiedState() const {
-    GetImp()->PopModifiedState();
+    RequireImp().PopModifiedState();
 }
 
 bool GADoc::ReadCreationDate(GDateTime& out) const {
@@ -137,7 +147,7 @@ void GADoc::SetModDate(const GDateTime& date) {
 
 void GADoc::GetRevisions(GArray<int64_t>& ends) const {
     try {
-        GetImp()->GetRevisions(ends);
+        RequireImp().GetRevisions(ends);
     } catch (GAException&) {
         ends.RemoveAll();
     }
@@ -145,7 +155,7 @@ void GADoc::GetRevisions(GArray<int64_t>& ends) const {
 
 int64_t GADoc::GetObjectOffset(const GAObject& object) const {
     if (!object.IsIndirect()) return 0;
-    return GetImp()->GetObjectOffset(object.GetObjectNumber(), object.GetGeneration());
+    return RequireImp().GetObjectOffset(object.GetObjectNumber(), object.GetGeneration());
 }
 
 void GADoc::Flatten(GATokenStack& tokens) const {

@@ -17,7 +17,8 @@ class GPathName;
 struct GADocSaveParams;
 
 // A counted handle to a document: a PDF file that is open, or a new one. Documents live as long as a handle or a value
-// of theirs does. Two handles are equal when they hold the same document.
+// of theirs does. Two handles are equal when they hold the same document. A handle that isn't set throws
+// GAExLowLevelNative 1000102, and so does a closed document when it is asked for anything of its file.
 class GADoc {
   public:
     GADoc() = default;
@@ -49,6 +50,7 @@ class GADoc {
     // Null when nothing is loaded.
     GAPDFFile* GetFile() const;
     GAObjectFactory* GetObjectFactory() const;
+    GAObjectFactory& RequireObjectFactory() const;
     GAUndoManager& GetUndoManager() const;
 
     // See GAPermission.
@@ -79,6 +81,8 @@ class GADoc {
     void Flatten(GATokenStack& tokens) const;
 
   private:
+    GADocImp& RequireImp() const;
+
     GAObject object_;
     bool keepModDate_ = false;
 };

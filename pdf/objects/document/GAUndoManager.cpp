@@ -2,6 +2,7 @@
 
 #include "foundation/containers/GPair.h"
 #include "foundation/signals/GSignal.h"
+#include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/document/GADocMessages.h"
@@ -110,6 +111,7 @@ GAUndoSuspender::GAUndoSuspender(GAUndoManager& manager) : manager_(manager), be
 
 GAUndoManager* GAGetRecordingUndoManager(const GAObject& object) {
     if (object.IsInline()) return nullptr;
+    if (object.IsDead()) throw GAExLowLevelNative(kGAErrorNoDocument);
     GAUndoManager& manager = object.GetDoc().GetUndoManager();
     return manager.IsRecording() ? &manager : nullptr;
 }

@@ -9,7 +9,7 @@
 #include "pdf/objects/values/GAString.h"
 
 // Where the handles record an edit of this object: null for inline values, and while the document keeps no records.
-// Throws GAExLowLevelNative 1000102 for a file's object without a document, before the edit.
+// Throws GAExLowLevelNative 1000102 for a file's object that is dead or has no document, before the edit.
 GAUndoManager* GAGetRecordingUndoManager(const GAObject& object);
 
 class GAUndoArrayInsert : public GAUndoInfo {

@@ -13,13 +13,13 @@
 #include "pdf/objects/walks/GAVisitor.h"
 
 GAArray::GAArray(GAArrayImp* imp) : GAObject(imp->AsObject()) {}
-GAArray::GAArray(const GADoc& doc, GAStorage storage) : GAArray(doc.GetObjectFactory()->NewArray(storage)) {}
+GAArray::GAArray(const GADoc& doc, GAStorage storage) : GAArray(doc.RequireObjectFactory().NewArray(storage)) {}
 
 int32_t GAArray::GetCount() const {
-    return GetImp()->AsArray()->GetCount();
+    return RequireImp().AsArray()->GetCount();
 }
 GAObject GAArray::Get(int32_t index) const {
-    return GetImp()->AsArray()->Get(index);
+    return RequireImp().AsArray()->Get(index);
 }
 GAArray GAArray::GetArray(int32_t index) const {
     return Get(index).ToArray();
@@ -47,23 +47,25 @@ void GAArray::Put(int32_t index, const GAObject& value) const {
     if (index >= GetCount()) return Insert(index, value);
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
     GAObject old = undo ? Get(index) : GAObject();
-    GetImp()->AsArray()->Put(index, value);
+    RequireImp().AsArray()->Put(index, value);
     if (undo) undo->AddRecord(std::make_unique<GAUndoArrayPut>(*this, index, value, old));
 }
 
 void GAArray::Insert(int32_t index, const GAObject& value) const {
     if (index >= GetCount()) {
-        while (GetCount() < index) Append(GANull());
-        return Append(value);
+        // The value first, since it may be refused.
+        Append(value);
+        while (GetCount() <= index) Insert(GetCount() - 1, GANull());
+        return;
     }
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
-    GetImp()->AsArray()->Insert(index, value);
+    RequireImp().AsArray()->Insert(index, value);
     if (undo) undo->AddRecord(std::make_unique<GAUndoArrayInsert>(*this, index, value));
 }
 
 void GAArray::Append(const GAObject& value) const {
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
-    GetImp()->AsArray()->Append(value);
+    RequireImp().AsArray()->Append(value);
     if (undo) undo->AddRecord(std::make_unique<GAUndoArrayInsert>(*this, GetCount() - 1, value));
 }
 
@@ -71,13 +73,13 @@ void GAArray::Remove(int32_t index) const {
     if (index < 0 || index >= GetCount()) return;
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
     GAObject old = undo ? Get(index) : GAObject();
-    GetImp()->AsArray()->Remove(index);
+    RequireImp().AsArray()->Remove(index);
     if (undo) undo->AddRecord(std::make_unique<GAUndoArrayRemove>(*this, index, old));
 }
 
 void GAArray::RemoveObject(const GAObject& value) const {
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
-    if (!undo) return GetImp()->AsArray()->RemoveObject(value);
+    if (!undo) return RequireImp().AsArray()->RemoveObject(value);
     for (int32_t i = 0, count = GetCount(); i < count; ++i) {
         if (Get(i) == value) return Remove(i);
     }
@@ -89,7 +91,7 @@ void GAArray::Clear() const {
     if (undo) {
         for (int32_t i = 0, count = GetCount(); i < count; ++i) old.push_back(Get(i));
     }
-    GetImp()->AsArray()->Clear();
+    RequireImp().AsArray()->Clear();
     for (auto i = static_cast<int32_t>(old.size()); i-- > 0;) {
         undo->AddRecord(std::make_unique<GAUndoArrayRemove>(*this, i, old[i]));
     }
@@ -158,7 +160,7 @@ void GAArray::Flatten(GATokenStack& tokens) const {
 }
 
 GAArrayIterator::GAArrayIterator(const GAArray& array, bool reverse)
-    : array_(array), imp_(array.GetImp()->AsArray()->NewIterator(reverse)) {}
+    : array_(array), imp_(array.RequireImp().AsArray()->NewIterator(reverse)) {}
 GAArrayIterator::~GAArrayIterator() = default;
 bool GAArrayIterator::Next(GAObject& out) {
     return imp_->Next(out);

@@ -14,16 +14,16 @@
 #include "pdf/objects/walks/GAVisitor.h"
 
 GADict::GADict(GADictImp* imp) : GAObject(imp->AsObject()) {}
-GADict::GADict(const GADoc& doc, GAStorage storage) : GADict(doc.GetObjectFactory()->NewDict(storage)) {}
+GADict::GADict(const GADoc& doc, GAStorage storage) : GADict(doc.RequireObjectFactory().NewDict(storage)) {}
 
 int32_t GADict::GetCount() const {
-    return GetImp()->AsDict()->GetCount();
+    return RequireImp().AsDict()->GetCount();
 }
 bool GADict::Has(GNameKey key) const {
-    return GetImp()->AsDict()->Has(key);
+    return RequireImp().AsDict()->Has(key);
 }
 GAObject GADict::Get(GNameKey key) const {
-    return GetImp()->AsDict()->Get(key);
+    return RequireImp().AsDict()->Get(key);
 }
 GAArray GADict::GetArray(GNameKey key) const {
     return Get(key).ToArray();
@@ -48,14 +48,14 @@ GAString GADict::GetString(GNameKey key) const {
 }
 
 GAObjectID GADict::GetReferenceID(GNameKey key) const {
-    return IsInline() ? GAObjectID() : static_cast<GADictNativeImp*>(GetImp()->AsDict())->GetReferenceID(key);
+    return IsInline() ? GAObjectID() : static_cast<GADictNativeImp*>(RequireImp().AsDict())->GetReferenceID(key);
 }
 
 void GADict::Put(GNameKey key, const GAObject& value) const {
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
     bool wasPresent = undo && Has(key);
     GAObject old = undo ? Get(key) : GAObject();
-    GetImp()->AsDict()->Put(key, value);
+    RequireImp().AsDict()->Put(key, value);
     if (undo) undo->AddRecord(std::make_unique<GAUndoDictPut>(*this, key, value, old, wasPresent));
 }
 
@@ -63,7 +63,7 @@ void GADict::Remove(GNameKey key) const {
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
     bool wasPresent = undo && Has(key);
     GAObject old = wasPresent ? Get(key) : GAObject();
-    GetImp()->AsDict()->Remove(key);
+    RequireImp().AsDict()->Remove(key);
     if (wasPresent) undo->AddRecord(std::make_unique<GAUndoDictRemove>(*this, key, old));
 }
 
@@ -74,7 +74,7 @@ void GADict::Clear() const {
         GADictIterator entries(*this);
         for (std::pair<GNameKey, GAObject> entry; entries.Next(entry.first, entry.second);) old.push_back(entry);
     }
-    GetImp()->AsDict()->Clear();
+    RequireImp().AsDict()->Clear();
     for (auto& [key, value] : old) undo->AddRecord(std::make_unique<GAUndoDictRemove>(*this, key, value));
 }
 
@@ -112,7 +112,7 @@ void GADict::Flatten(GATokenStack& tokens) const {
     tokens.push_back({GAToken::Kind::DictBegin, *this});
 }
 
-GADictIterator::GADictIterator(const GADict& dict) : dict_(dict), imp_(dict.GetImp()->AsDict()->NewIterator()) {}
+GADictIterator::GADictIterator(const GADict& dict) : dict_(dict), imp_(dict.RequireImp().AsDict()->NewIterator()) {}
 GADictIterator::~GADictIterator() = default;
 bool GADictIterator::Next(GNameKey& key, GAObject& value) {
     return imp_->Next(key, value);

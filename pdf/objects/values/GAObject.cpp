@@ -20,12 +20,21 @@ Imp* Require(Imp* imp) {
 
 }  // namespace
 
+void GAObject::ThrowNotSet() {
+    throw GAExWrongObjectType();
+}
+
+bool GAObject::IsDead() const {
+    const GAObjectNativeImp* const native = imp_ ? imp_->AsNative() : nullptr;
+    return native && native->IsDead();
+}
+
 GAObjectID GAObject::GetID() const {
     return IsIndirect() ? imp_->AsNative()->GetID() : GAObjectID();
 }
 
 GADoc GAObject::GetDoc() const {
-    return imp_->GetDoc();
+    return RequireImp().GetDoc();
 }
 
 GAArray GAObject::ToArray() const {
@@ -57,13 +66,14 @@ GAString GAObject::ToString() const {
 }
 
 void GAObject::Clone(GACloneStrategy& strategy, const GADoc& target) {
-    *this = imp_->Clone(strategy, target);
+    if (IsDead()) throw GAExLowLevelNative(kGAErrorNoDocument);
+    *this = RequireImp().Clone(strategy, target);
 }
 
 void GAObject::CloneOrShare(GACloneStrategy& strategy, const GADoc& target) {
     bool wasIndirect = IsIndirect();
     if (wasIndirect) {
-        if (GAObject equal = target.GetObjectFactory()->FindEquivalentObject(*this); equal.IsSet()) {
+        if (GAObject equal = target.RequireObjectFactory().FindEquivalentObject(*this); equal.IsSet()) {
             *this = equal;
             return;
         }
@@ -75,14 +85,14 @@ void GAObject::CloneOrShare(GACloneStrategy& strategy, const GADoc& target) {
 void GAObject::ReplaceByEquivalent() {
     bool isScalar = GetType() < GAType::String;
     if (isScalar && !IsIndirect()) return;
-    GAObject equal = GetDoc().GetObjectFactory()->FindEquivalentObject(*this);
+    GAObject equal = GetDoc().RequireObjectFactory().FindEquivalentObject(*this);
     if (equal.IsSet()) *this = equal;
 }
 
 void GAObject::Reload() {
     GAObjectID id{static_cast<uint32_t>(GetObjectNumber()) & GAObjectID::kNumberMask,
                   static_cast<uint16_t>(GetGeneration())};
-    *this = GetDoc().GetObjectFactory()->ReloadObject(id);
+    *this = GetDoc().RequireObjectFactory().ReloadObject(id);
 }
 
 void GAObject::ConvertStorage(GAStorage storage, const GADoc& doc) {
@@ -108,5 +118,5 @@ bool GAObject::CopyToDoc(const GADoc& doc, bool isInline) {
 
 bool GAObject::IsEquivalent(const GAObject& other) const {
     GADeepEquivalenceStrategy strategy;
-    return imp_->IsEquivalent(other, strategy);
+    return RequireImp().IsEquivalent(other, strategy);
 }

@@ -22,6 +22,12 @@ class GAVisitor;
 // Handles do what implementations don't: they check types (GAExWrongObjectType), and they record for undo every edit of
 // a file's object while the document's recording isn't suspended. Counts aren't atomic: a document and its values are
 // used by one thread at a time.
+//
+// A save or a close kills every handle to a value of the document's file, and nobody tells the handle. What it holds
+// itself can still be read; following a reference from it, changing it, cloning it and storing it throw
+// GAExLowLevelNative 1000102 before anything changes, and so does storing a reference to an object of another document.
+// A handle that isn't set throws GAExWrongObjectType. Whoever keeps handles listens to the document's signals
+// (GADocMessages.h) or asks IsDead.
 class GAObject {
   public:
     GAObject() = default;
@@ -39,20 +45,26 @@ class GAObject {
         if (GAObjectImp* old = std::exchange(imp_, nullptr)) old->Release();
     }
     GAObjectImp* GetImp() const { return imp_; }
+    GAObjectImp& RequireImp() const {
+        if (!imp_) ThrowNotSet();
+        return *imp_;
+    }
+    // Whether it is a file's value whose document was saved, closed or deleted since.
+    bool IsDead() const;
     bool operator==(const GAObject& other) const { return imp_ == other.imp_; }
 
-    GAType GetType() const { return imp_->GetType(); }
+    GAType GetType() const { return RequireImp().GetType(); }
     bool IsNull() const { return GetType() == GAType::Null; }
-    GAStorage GetStorage() const { return imp_->GetStorage(); }
-    bool IsIndirect() const { return imp_->IsIndirect(); }
-    bool IsDirect() const { return imp_->IsDirect(); }
-    bool IsInline() const { return imp_->IsInline(); }
+    GAStorage GetStorage() const { return RequireImp().GetStorage(); }
+    bool IsIndirect() const { return RequireImp().IsIndirect(); }
+    bool IsDirect() const { return RequireImp().IsDirect(); }
+    bool IsInline() const { return RequireImp().IsInline(); }
     // Direct objects of a file throw GAExLowLevelNative 1000101; inline ones answer 0.
-    int32_t GetObjectNumber() const { return imp_->GetObjectNumber(); }
-    int32_t GetGeneration() const { return imp_->GetGeneration(); }
+    int32_t GetObjectNumber() const { return RequireImp().GetObjectNumber(); }
+    int32_t GetGeneration() const { return RequireImp().GetGeneration(); }
     // The empty identifier unless the object is indirect.
     GAObjectID GetID() const;
-    int32_t GetUseCount() const { return imp_->GetUseCount(); }
+    int32_t GetUseCount() const { return RequireImp().GetUseCount(); }
     GADoc GetDoc() const;
 
     // The same object as a handle of its kind; GAExWrongObjectType when it is of another.
@@ -83,6 +95,7 @@ class GAObject {
     void Accept(GAVisitor& visitor, GAProcessingStrategy& strategy) const;
 
   private:
+    [[noreturn]] static void ThrowNotSet();
     void AddRef() const {
         if (imp_) imp_->AddRef();
     }

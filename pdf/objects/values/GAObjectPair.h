@@ -2,12 +2,14 @@
 
 #include <cstddef>
 
+#include "pdf/objects/bodies/GAObjectNativeImp.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GAObjectID.h"
 
 // The identity of an object as a hash key. An indirect object is known by its document and number, so that a table of
 // a million of them keeps none loaded; any other by its value. While a pair names an indirect object, the document
-// counts it as used and doesn't give its number away.
+// counts it as used and doesn't give its number away. A pair dies with the handles of its document, and equals none
+// that is made afterwards.
 class GAObjectPair {
   public:
     explicit GAObjectPair(const GAObject& object);
@@ -16,17 +18,21 @@ class GAObjectPair {
     GAObjectPair& operator=(GAObjectPair other) noexcept;
     ~GAObjectPair();
 
-    // The object, loaded again when needed.
+    // The object, loaded again when needed; not set once the pair is dead.
     GAObject GetObject() const;
 
     size_t Hash() const;
     bool operator==(const GAObjectPair& other) const {
-        return doc_ == other.doc_ && value_ == other.value_ && id_ == other.id_;
+        return link_.Get() == other.link_.Get() && value_ == other.value_ && id_ == other.id_;
     }
 
   private:
-    // Both are set for an indirect object only.
+    // Null unless the pair names an indirect object and lives.
+    GANativeObjectFactory* FindFactory() const;
+
+    // These are set for an indirect object only.
     GADoc doc_;
+    GSharedObject<GADocLink> link_;
     GAObjectID id_;
     // Any other object.
     GAObject value_;

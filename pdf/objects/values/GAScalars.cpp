@@ -19,9 +19,9 @@
 
 GABool::GABool(GABoolImp* imp) : GAObject(imp->AsObject()) {}
 GABool::GABool(const GADoc& doc, bool value, GAStorage storage)
-    : GABool(doc.GetObjectFactory()->NewBool(value, storage)) {}
+    : GABool(doc.RequireObjectFactory().NewBool(value, storage)) {}
 bool GABool::Get() const {
-    return GetImp()->AsBool()->Get();
+    return RequireImp().AsBool()->Get();
 }
 int32_t GABool::Hash(GAHashingStrategy&) const {
     return Get() ? 1685418991 : 78634973;
@@ -32,12 +32,12 @@ void GABool::Flatten(GATokenStack& tokens) const {
 
 GANumber::GANumber(GANumberImp* imp) : GAObject(imp->AsObject()) {}
 GANumber::GANumber(const GADoc& doc, double value, GAStorage storage)
-    : GANumber(doc.GetObjectFactory()->NewNumber(value, storage)) {}
+    : GANumber(doc.RequireObjectFactory().NewNumber(value, storage)) {}
 double GANumber::GetReal() const {
-    return GetImp()->AsNumber()->GetReal();
+    return RequireImp().AsNumber()->GetReal();
 }
 bool GANumber::IsInteger() const {
-    return GetImp()->AsNumber()->IsInteger();
+    return RequireImp().AsNumber()->IsInteger();
 }
 
 int32_t GANumber::GetInt() const {
@@ -65,9 +65,9 @@ void GANumber::Flatten(GATokenStack& tokens) const {
 GAName::GAName(GANameImp* imp) : GAObject(imp->AsObject()) {}
 GAName::GAName(const GADoc& doc, const GBuffer& name, GAStorage storage) : GAName(doc, GNameKey(name), storage) {}
 GAName::GAName(const GADoc& doc, GNameKey name, GAStorage storage)
-    : GAName(doc.GetObjectFactory()->NewName(name, storage)) {}
+    : GAName(doc.RequireObjectFactory().NewName(name, storage)) {}
 GNameKey GAName::GetKey() const {
-    return GetImp()->AsName()->GetKey();
+    return RequireImp().AsName()->GetKey();
 }
 const GBuffer& GAName::GetName() const {
     return GetKey().GetBuffer();
@@ -105,17 +105,17 @@ void GAName::Escape(const GBuffer& name, GBuffer& out) {
 
 GAString::GAString(GAStringImp* imp) : GAObject(imp->AsObject()) {}
 GAString::GAString(const GADoc& doc, const GBuffer& bytes, GAStorage storage)
-    : GAString(doc.GetObjectFactory()->NewString(bytes, storage)) {}
+    : GAString(doc.RequireObjectFactory().NewString(bytes, storage)) {}
 GAString::GAString(const GADoc& doc, const GString& text, GAStorage storage)
-    : GAString(doc.GetObjectFactory()->NewTextString(text, storage)) {}
+    : GAString(doc.RequireObjectFactory().NewTextString(text, storage)) {}
 GBuffer GAString::GetBytes() const {
     return PeekBytes();
 }
 const GBuffer& GAString::PeekBytes() const {
-    return GetImp()->AsString()->GetBytes();
+    return RequireImp().AsString()->GetBytes();
 }
 bool GAString::IsHex() const {
-    return GetImp()->AsString()->IsHex();
+    return RequireImp().AsString()->IsHex();
 }
 
 GString GAString::GetText() const {
@@ -130,8 +130,8 @@ GString GAString::GetText() const {
 }
 
 void GAString::SetHex(bool hex) const {
-    GAUndoManager* undo = IsHex() != hex ? GAGetRecordingUndoManager(*this) : nullptr;
-    GetImp()->AsString()->SetHex(hex);
+    GAUndoManager* undo = IsHex() != hex || IsDead() ? GAGetRecordingUndoManager(*this) : nullptr;
+    RequireImp().AsString()->SetHex(hex);
     if (undo) undo->AddRecord(std::make_unique<GAUndoStringHex>(*this, hex));
 }
 

@@ -15,7 +15,7 @@ namespace {
 GAStream NewStream(const GADoc& doc, const GADict& dict, const GBuffer& data, const GArray<GAFilter>& filters,
                    bool encoded) {
     GMemoryInStream stream(data);
-    return doc.GetObjectFactory()->NewStream(dict, stream, encoded, filters);
+    return doc.RequireObjectFactory().NewStream(dict, stream, encoded, filters);
 }
 
 }  // namespace
@@ -25,19 +25,19 @@ GAStream::GAStream(const GADoc& doc, const GADict& dict, const GBuffer& data, co
                    bool encoded)
     : GAStream(::NewStream(doc, dict, data, filters, encoded)) {}
 GAStream::GAStream(const GADoc& doc, const GADict& dict, GInStream& data, const GArray<GAFilter>& filters, bool encoded)
-    : GAStream(doc.GetObjectFactory()->NewStream(dict, data, encoded, filters)) {}
+    : GAStream(doc.RequireObjectFactory().NewStream(dict, data, encoded, filters)) {}
 
 GADict GAStream::GetDict() const {
-    return GetImp()->AsStream()->GetDict();
+    return RequireImp().AsStream()->GetDict();
 }
 void GAStream::GetData(GBuffer& out) const {
-    GetImp()->AsStream()->GetData(out);
+    RequireImp().AsStream()->GetData(out);
 }
 std::unique_ptr<GInStream> GAStream::GetStream(bool decoded) const {
-    return GetImp()->AsStream()->GetStream(decoded);
+    return RequireImp().AsStream()->GetStream(decoded);
 }
 void GAStream::GetFilters(GArray<GAFilter>& filters) const {
-    GetImp()->AsStream()->GetFilters(filters);
+    RequireImp().AsStream()->GetFilters(filters);
 }
 
 int32_t GAStream::Hash(GAHashingStrategy& strategy) const {

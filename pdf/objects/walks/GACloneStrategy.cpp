@@ -30,8 +30,9 @@ bool GACloneStrategy::FindClone(const GAObject& source, GAObject& clone) {
     if (clones_.empty() || (first_ && !source.IsIndirect())) return false;
     auto found = clones_.find(GAObjectPair(source));
     if (found == clones_.end()) return false;
-    clone = found->second.GetObject();
-    return true;
+    const GAObject known = found->second.GetObject();
+    if (known.IsSet()) clone = known;
+    return known.IsSet();
 }
 
 bool GACloneStrategy::FindCloneIn(const GADoc& target, const GAObject& source, GAObject& clone) {

@@ -32,6 +32,7 @@ class GACloneStrategy {
     // Remembers the clones of indirect objects, and that of the first object whatever its storage.
     virtual void AddClone(const GAObject& source, const GAObject& clone);
     virtual void RemoveClone(const GAObject& source);
+    // A clone whose document was saved or closed since isn't found.
     virtual bool FindClone(const GAObject& source, GAObject& clone);
     // FindClone, for a clone that lives in target and may be stored there.
     bool FindCloneIn(const GADoc& target, const GAObject& source, GAObject& clone);

@@ -5,8 +5,10 @@
 #include <string>
 
 #include "pdf/file/GTestDoc.h"
+#include "pdf/objects/document/GADocSaveParams.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAEquivalenceStrategy.h"
+#include "platform/files/TestFolder.h"
 
 namespace {
 
@@ -56,6 +58,34 @@ TEST(GACloneStrategyTest, ReplacesAtAnyDepth) {
     EXPECT_EQ(object.ToDict().GetArray(kKids).GetNumber(2).GetInt(), 7);
     EXPECT_EQ(catalog.GetArray(kKids).Get(2), kid);
     EXPECT_TRUE(replacements.contains(catalog));
+}
+
+TEST(GACloneStrategyTest, ADirectRootThatIsMetAgainIsClonedAnew) {
+    GTestDoc doc("1 0 obj << /A << /Parent 1 0 R >> >> endobj trailer << /Root 1 0 R >>", true);
+    GADeepCloneStrategy deep;
+    GAObject clone = doc->GetCatalog().Get(kA);
+    clone.Clone(deep, *doc);
+    doc->GetCatalog().Put(kB, clone);
+    const GADict parent = clone.ToDict().GetDict(kParent);
+    EXPECT_NE(parent, doc->GetCatalog());
+    EXPECT_EQ(parent.GetDict(kA).Get(kParent), parent);
+}
+
+TEST(GACloneStrategyTest, ClonesInATargetThatSavedOrClosedAreForgotten) {
+    GTestDoc source(kTree), target(kTree, true);
+    GADeepCloneStrategy deep;
+    const auto clone = [&] {
+        GAObject kid = source->GetCatalog().GetArray(kKids).Get(2);
+        kid.Clone(deep, *target);
+        return kid;
+    };
+    target->GetCatalog().Put(kB, clone());
+    GADoc(*target).Save({});
+    const GAObject again = clone();
+    EXPECT_TRUE(again.IsEquivalent(source->GetCatalog().GetArray(kKids).Get(2)));
+    EXPECT_NE(again, target->GetCatalog().Get(kB));
+    target->Close();
+    EXPECT_EQ(CodeThrownBy(clone), 1000102);
 }
 
 // Outlines are such chains.

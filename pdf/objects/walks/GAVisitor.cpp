@@ -100,7 +100,7 @@ void TakeStep(const GAToken& token, GATokenStack& tokens, GAVisitor& visitor, GA
 
 void GAObject::Accept(GAVisitor& visitor, GAProcessingStrategy& strategy) const {
     GATokenStack tokens;
-    imp_->Flatten(tokens);
+    RequireImp().Flatten(tokens);
     while (!tokens.empty()) {
         GAToken token = std::move(tokens.back());
         tokens.pop_back();
