@@ -137,10 +137,12 @@ void GFParsedStreamFactory::ApplyDesignCoordinates(GFFace& face, GFDesignCoordin
     for (FT_UInt i = 0; i < axes->num_axis; ++i) {
         // Defaults are in 16.16.
         const auto usual = static_cast<int32_t>(axes->axis[i].def >> 16);
-        values.Append(coordinates.try_emplace(axes->axis[i].name, usual).first->second);
+        const char* name = axes->axis[i].name;
+        values.Append(name ? coordinates.try_emplace(name, usual).first->second : usual);
     }
     FT_Done_MM_Var(face->glyph->library, axes);
     const auto count = static_cast<FT_UInt>(values.GetCount());
-    if (FT_Error error = FT_Set_MM_Design_Coordinates(face.Get(), count, values.GetData()))
-        throw GFFreeTypeException(error);
+    constexpr FT_Error kNothingChanged = -1;
+    const FT_Error error = FT_Set_MM_Design_Coordinates(face.Get(), count, values.GetData());
+    if (error && error != kNothingChanged) throw GFFreeTypeException(error);
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "fonts/access/programs/GFFont.h"
 #include "fonts/access/programs/GFFontType1.h"
 #include "fonts/access/programs/GFFreeType.h"
@@ -16,6 +19,7 @@ class GFFontMMType1Imp : public GFParsedStreamImp {
     }
 
     void GetPostScriptName(std::string& name) const;
+    std::vector<std::string> GetAxisNames() const;
     GSharedObject<GFFontType1Imp> CreateInstance(const GFDesignCoordinates& coordinates) const;
 
   private:
@@ -28,6 +32,9 @@ class GFFontMMType1 : public GFTypedStream<GFFontMMType1Imp, &GFKinds::fontMMTyp
     using GFTypedStream::GFTypedStream;
 
     void GetPostScriptName(std::string& name) const { GetImp().GetPostScriptName(name); }
+    // In the order in which the name of an instance lists its coordinates. An axis without a name has the empty one,
+    // and can't be set.
+    std::vector<std::string> GetAxisNames() const { return GetImp().GetAxisNames(); }
     // Axes that aren't given stay at their defaults. Every call makes a new font.
     GFFont CreateInstance(const GFDesignCoordinates& coordinates) const;
 };
