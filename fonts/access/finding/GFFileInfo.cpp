@@ -18,11 +18,8 @@ GString NameKey(int32_t index) {
 }
 
 bool IsCIDKeyed(const GFFont& font) {
-    std::string registry;
-    std::string ordering;
-    int32_t supplement = 0;
-    return (GFFontCFF::IsCompatible(font) || GFFontType1::IsCompatible(font)) &&
-           font.GetImp().GetROS(registry, ordering, supplement);
+    if (GFFontCFF::IsCompatible(font)) return GFFontCFF(font).IsCIDFont();
+    return GFFontType1::IsCompatible(font) && GFFontType1(font).IsCIDFont();
 }
 
 }  // namespace

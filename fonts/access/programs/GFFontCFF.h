@@ -27,6 +27,11 @@ class GFFontCFFImp : public GFFontImp {
     double GetStemV() override;
     bool IsForceBold() override;
 
+    // The character collection of a font for CIDs; false, and nothing written, for any other font.
+    bool GetROS(std::string& registry, std::string& ordering, int32_t& supplement) const {
+        return GetFreeTypeCollection(registry, ordering, supplement);
+    }
+
   private:
     const GFCFFStems& GetStems();
 

@@ -309,7 +309,7 @@ void GFFontImp::GetFontProgram(std::unique_ptr<GInStream>& stream, GNameKey& kin
     kind = GetKindId();
 }
 
-bool GFFontImp::GetROS(std::string& registry, std::string& ordering, int32_t& supplement) const {
+bool GFFontImp::GetFreeTypeCollection(std::string& registry, std::string& ordering, int32_t& supplement) const {
     const char* registryText = nullptr;
     const char* orderingText = nullptr;
     FT_Int number = 0;

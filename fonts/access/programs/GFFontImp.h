@@ -82,9 +82,6 @@ class GFFontImp : public GFParsedStreamImp {
     bool IsEmbeddingAllowed(int32_t use) const;
     virtual void GetFontProgram(std::unique_ptr<GInStream>& stream, GNameKey& kind);
 
-    // The character collection of a font for CIDs; false, and nothing written, for any other font.
-    bool GetROS(std::string& registry, std::string& ordering, int32_t& supplement) const;
-
     FT_FaceRec_* GetFace() const { return face_.Get(); }
 
   protected:
@@ -95,6 +92,7 @@ class GFFontImp : public GFParsedStreamImp {
     virtual bool GetUnicodeByMap(int32_t gid, int32_t charmapKind, GCharCode& code);
     int32_t GetGIDByNameIndex(const std::string& name);
     bool GetFreeTypeGlyphName(int32_t gid, std::string& name) const;
+    bool GetFreeTypeCollection(std::string& registry, std::string& ordering, int32_t& supplement) const;
 
     GFFace face_;
     double scale_;  // from font units to glyph space

@@ -103,7 +103,7 @@ bool GFFontType1::IsCIDFont() const {
     std::string registry;
     std::string ordering;
     int32_t supplement = 0;
-    return GetImp().GetROS(registry, ordering, supplement);
+    return GetImp().GetCIDSystemInfo(registry, ordering, supplement);
 }
 
 bool GFFontType1::GetSegmentLengths(GInStream& program, int32_t& length1, int32_t& length2, int32_t& length3) {

@@ -27,6 +27,10 @@ class GFFontType1Imp : public GFFontImp {
     // Throws 700022 for fonts that can't be embedded as Type 1.
     void GetFontProgram(std::unique_ptr<GInStream>& stream, GNameKey& kind) override;
 
+    // The character collection of a font for CIDs; false, and nothing written, for any other font.
+    bool GetCIDSystemInfo(std::string& registry, std::string& ordering, int32_t& supplement) const {
+        return GetFreeTypeCollection(registry, ordering, supplement);
+    }
     const GFDesignCoordinates& GetDesignCoordinates() const { return designCoordinates_; }
 
   private:
