@@ -73,6 +73,7 @@ bool GOColorSpaceIsGray(const GOColorSpaceResource& space) {
 }
 
 bool GOColorSpaceHasNoneColorant(const GOColorSpaceResource& space) {
+    if (!space.IsKindOf(GOType::SpecialColorSpace)) return false;
     GArray<GBuffer> names;
     static_cast<const GOSpecialColorSpace&>(space).GetColorantNames(names);
     return names.Contains("None");

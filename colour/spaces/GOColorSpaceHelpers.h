@@ -14,7 +14,7 @@ GOColorSpaceResource* GOColorSpaceGetUnderlying(GOColorSpaceResource* space);
 bool GOColorSpaceIsAdditive(const GOColorSpaceResource& space);
 // All colours are shades of gray.
 bool GOColorSpaceIsGray(const GOColorSpaceResource& space);
-// The space must be a GOSpecialColorSpace.
+// False for a space without colorants.
 bool GOColorSpaceHasNoneColorant(const GOColorSpaceResource& space);
 
 // Whether all colorants are process inks or None. Indices go 0 to 3 for Cyan, Magenta, Yellow and Black, -1 for None;

@@ -2,15 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include "colour/spaces/GOColorSpaceHelpers.h"
 #include "colour/spaces/GODeviceNSpace.h"
 #include "colour/spaces/GOICCSpace.h"
 #include "colour/spaces/GOIndexedSpace.h"
 #include "colour/spaces/GTestColors.h"
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
 #include "foundation/GLimits.h"
+#include "model/content/elements/GOPaintedElement.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/errors/GOException.h"
 #include "model/resources/images/GOImageChainingFilter.h"
+#include "visitors/GOVisitorBase.h"
 
 namespace {
 
@@ -84,6 +87,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"IndexedOverNothing", "[/Indexed null 0 <00>]", {0}, "", 1112022},
                     Case{"ShortLookup", "[/Indexed /DeviceRGB 1 <ff000000ff>]", {0}, "", 1112026},
                     Case{"LookupIsNumber", "[/Indexed /DeviceRGB 1 7]", {0}, "", 1112026},
+                    Case{"HighestIndexIsName", "[/Indexed /DeviceRGB /X <ff0000>]", {0}, "", 1112019},
                     Case{"HugePalette", "[/Indexed /DeviceRGB 2147483647 <ff000000ff>]", {0}, "", 1112026},
                     Case{"NegativePalette", "[/Indexed /DeviceRGB -2 <ff000000ff>]", {0}, "", 1112026},
                     Case{"HugeComponentCount", "[/ICCBased 11 0 R]", {0}, "", 1112009},
@@ -121,6 +125,11 @@ TEST(ColorSpace, TellsSpacesApart) {
     EXPECT_FALSE(get(0)->IsSameSpace(*get(2)));
     EXPECT_FALSE(get(0)->IsSameSpace(*get(3)));
     EXPECT_TRUE(get(4)->IsSameSpace(*GOObjectFactory::Get()->GetDeviceGray()));
+}
+
+TEST(ColorSpace, HasTheColorantNoneOnlyAmongInks) {
+    EXPECT_TRUE(GOColorSpaceHasNoneColorant(*GTestObject("[/DeviceN [/A /None] /DeviceGray null]").GetSpace()));
+    EXPECT_FALSE(GOColorSpaceHasNoneColorant(*GTestObject("/DeviceRGB").GetSpace()));
 }
 
 TEST(IndexedSpace, GivesImagesWhatAShortPaletteHas) {
@@ -179,6 +188,19 @@ TEST(DeviceNSpace, RenamesInks) {
     static_cast<GOSeparationSpace*>(a)->GetColorantName(name);
     EXPECT_EQ(name, "B");
     EXPECT_TRUE(space.GetMixingHints().ToDict().GetArray(GNameKey("PrintingOrder")).GetName(0).EqualsText("A"));
+}
+
+TEST(DeviceNSpace, RenamesAnInkThatOnlyItsColorantsName) {
+    GTestObject object(
+        "[/DeviceN [/B /C] /DeviceGray 7 0 R << /Colorants << /A [/Separation /A /DeviceCMYK 6 0 R] >> >>]",
+        kFunctions);
+    auto& space = static_cast<GODeviceNSpace&>(*object.GetSpace());
+    const GOColor color(space.GetColorantSpace("A"), GMakeValue({0.5}));
+    EXPECT_FALSE(color.ToDeviceCMYK());
+    GOColorantNames names;
+    names.Put("A", "Cyan");
+    EXPECT_TRUE(space.RenameColorants(names));
+    EXPECT_EQ(GPrintColor(color.ToDeviceCMYK().get()), "DeviceCMYK 0.5 0 0 0");
 }
 
 TEST(DeviceNSpace, GivesProcessInksTheirUsualNames) {
@@ -250,6 +272,15 @@ TEST(TilingPattern, IsColoredUnlessItSaysOtherwise) {
         EXPECT_EQ(pattern.IsColored(), isColored) << paintType;
         EXPECT_EQ(pattern.GetContent()->GetCount(), 1) << paintType;
     }
+}
+
+TEST(TilingPattern, WritesAnEditForAVisitorThatDoesNotLookInside) {
+    GTestObject object("<< /PatternType 1 /Length @ >> stream\n0 0 1 1 re f 0 0 2 2 re f\nendstream");
+    auto& pattern = static_cast<GOTilingColorSpace&>(*object.GetSpace());
+    static_cast<GOPaintedElement*>(pattern.GetContent()->GetAt(0))->SetFillValue(GMakeValue({0.5}));
+    GOVisitorBase visitor;
+    pattern.Accept(visitor);
+    EXPECT_EQ(visitor.GetProcessingStrategy().GetReplacementMap().count(object.Get()), 1u);
 }
 
 TEST(TilingPattern, PaintingWithItselfEnds) {

@@ -35,8 +35,10 @@ bool RenameElements(const GAArray& array, const GOColorantNames& names) {
     return changed;
 }
 
-// In two steps, so that two names can be exchanged.
-void RenameKeys(const GADict& dict, const GOColorantNames& names) {
+// In two steps, so that two names can be exchanged. Answers whether any value moved.
+bool RenameDictionaryKeys(const GAObject& object, const GOColorantNames& names) {
+    if (object.GetType() != GAType::Dict) return false;
+    const GADict dict = object.ToDict();
     std::vector<std::pair<GNameKey, GAObject>> moved;
     for (const auto& [oldName, newName] : names) {
         const GNameKey key(oldName);
@@ -46,11 +48,15 @@ void RenameKeys(const GADict& dict, const GOColorantNames& names) {
         dict.Remove(key);
     }
     for (const auto& [key, value] : moved) dict.Put(key, value);
+    return !moved.empty();
 }
 
-void RenameKeysOf(const GADict& parent, const char* key, const GOColorantNames& names) {
-    const GAObject dict = parent.Get(GNameKey(key));
-    if (dict.GetType() == GAType::Dict) RenameKeys(dict.ToDict(), names);
+bool RenameInMixingHints(const GADict& hints, const GOColorantNames& names) {
+    const GAObject order = hints.Get(GNameKey("PrintingOrder"));
+    bool changed = order.GetType() == GAType::Array && RenameElements(order.ToArray(), names);
+    changed |= RenameDictionaryKeys(hints.Get(GNameKey("Solidities")), names);
+    changed |= RenameDictionaryKeys(hints.Get(GNameKey("DotGain")), names);
+    return changed;
 }
 
 bool RemoveEntry(const GADict& dict, const char* key) {
@@ -153,24 +159,14 @@ void GODeviceNSpace::SetColorantNames(const GArray<GBuffer>& names) {
 
 bool GODeviceNSpace::RenameColorants(const GOColorantNames& names) try {
     const GAArray colorants = GetArray().GetArray(kNames);
-    const GAObject spaces = GetColorants();
-    if (spaces.GetType() == GAType::Dict) {
-        for (const auto& [oldName, newName] : names) {
-            const GAObject space = spaces.ToDict().Get(GNameKey(oldName));
-            if (space.GetType() != GAType::Array) continue;
-            space.ToArray().Put(kNames, GAName(space.GetDoc(), newName, GAStorage::Direct));
-        }
-        RenameKeys(spaces.ToDict(), names);
+    for (const auto& [oldName, newName] : names) {
+        if (auto* space = static_cast<GOSeparationSpace*>(GetColorantSpace(oldName))) space->SetColorantName(newName);
     }
+    bool changed = RenameDictionaryKeys(GetColorants(), names);
     const GAObject hints = GetMixingHints();
-    if (hints.GetType() == GAType::Dict) {
-        const GAObject order = hints.ToDict().Get(GNameKey("PrintingOrder"));
-        if (order.GetType() == GAType::Array) RenameElements(order.ToArray(), names);
-        RenameKeysOf(hints.ToDict(), "Solidities", names);
-        RenameKeysOf(hints.ToDict(), "DotGain", names);
-    }
+    if (hints.GetType() == GAType::Dict) changed |= RenameInMixingHints(hints.ToDict(), names);
     ForgetColorants();
-    return RenameElements(colorants, names);
+    return RenameElements(colorants, names) || changed;
 } catch (const GAException&) {
     throw GOSimpleException(kGOColorantNamesNotSet);
 }

@@ -103,8 +103,7 @@ static GBuffer ReadLookup(const GAObject& lookup, int64_t limit, int32_t errorCo
     return bytes;
 }
 
-bool GOIndexedSpace::ReadColors(const GOColorSpaceResource& base) const {
-    const int64_t count = int64_t{GetHival()} + 1;
+bool GOIndexedSpace::ReadColors(const GOColorSpaceResource& base, int64_t count) const {
     GODecodeRanges ranges;
     const int32_t components = base.GetDefaultDecode(ranges);
     if (count < 1 || count > kMaxIndexedColors) throw GOSimpleException(kGOColorTableNotRead);
@@ -125,8 +124,9 @@ bool GOIndexedSpace::ReadColors(const GOColorSpaceResource& base) const {
 const GArray<double>& GOIndexedSpace::GetColors() const {
     if (table_ == Table::Unread) {
         const GOColorSpaceResource& base = *GetBaseSpace();
+        const int64_t count = int64_t{GetHival()} + 1;
         table_ = Table::Bad;
-        table_ = ReadColors(base) ? Table::Whole : Table::Short;
+        table_ = ReadColors(base, count) ? Table::Whole : Table::Short;
     }
     if (table_ == Table::Bad) throw GOSimpleException(kGOColorTableNotRead);
     return colors_;

@@ -78,7 +78,7 @@ class GOIndexedSpace : public GOUniformColorSpace {
     enum class Table { Unread, Whole, Short, Bad };
 
     // Whether the lookup held them all.
-    bool ReadColors(const GOColorSpaceResource& base) const;
+    bool ReadColors(const GOColorSpaceResource& base, int64_t count) const;
 
     mutable GSharedObject<GOColorSpaceResource> base_;
     mutable int32_t hival_ = -1;  // below 0 until it is read

@@ -67,10 +67,11 @@ GSharedObject<GOResource> GOTilingColorSpace::CreateCopy(GOCloneStrategy& strate
 
 void GOTilingColorSpace::Accept(GOVisitor& visitor) {
     GOGuardVisit(visitor, [&] { visitor.VisitColorSpace(*this); });
-    if (!visitor.GetProcessingStrategy().WantsClass(GOType::TilingPatternContent)) return;
-    // What was parsed before a failure is visited all the same.
-    GOGuardVisit(visitor, [&] { GetContent(); });
-    if (content_) GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
+    if (visitor.GetProcessingStrategy().WantsClass(GOType::TilingPatternContent)) {
+        // What was parsed before a failure is visited all the same.
+        GOGuardVisit(visitor, [&] { GetContent(); });
+        if (content_) GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
+    }
     GOGuardVisit(visitor, [&] {
         const GSharedObject<GOColorSpaceResource> written = WriteContent(true);
         if (written) visitor.GetProcessingStrategy().RecordReplacement(*this, *written, false);
