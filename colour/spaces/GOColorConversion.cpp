@@ -103,9 +103,13 @@ void ScaleXYZ(GArray<double>& xyz, bool toD50) {
     }
 }
 
+void RequireProfile(const GCObjectInfo& side) {
+    if (!side.GetProfile()) GOThrowMissingProfile(side.GetColorSpace().GetKind());
+}
+
 bool ConvertByXYZ(GCConversionInfo& conversion, const GCObjectInfo& colorSide) {
     const bool managed = GCGetColorManipulation()->IsEnabled(true);
-    if (managed && !colorSide.GetProfile()) GOThrowMissingProfile(colorSide.GetColorSpace().GetKind());
+    if (managed) RequireProfile(colorSide);
     return Convert(conversion, managed);
 }
 
@@ -171,7 +175,7 @@ GSharedObject<GCICCProfile> GOGetConversionProfile(const GCColorSpace& space, in
 }
 
 GCConversionInfo GOPrepareConversion(const GCColorSpace& from, const GCColorSpace& to,
-                                     const GOConversionSettings& settings) {
+                                     const GOConversionSettings& settings, GOConversionSide missedFirst) {
     GCConversionKey key;
     GCSourceObjectInfo source(settings.objectKind, {}, from, settings.fill,
                               GOGetConversionProfile(from, settings.objectKind, true, &key), settings.intent);
@@ -187,10 +191,10 @@ GCConversionInfo GOPrepareConversion(const GCColorSpace& from, const GCColorSpac
     const GCColorManipulation& manipulation = *GCGetColorManipulation();
     if (auto link = manipulation.FindDeviceLinkForKind(key, settings.objectKind)) {
         conversion.SetLinkProfile(link);
-    } else if (!conversion.GetDestination().GetProfile()) {
-        GOThrowMissingProfile(to.GetKind());
-    } else if (!conversion.GetSource().GetProfile()) {
-        GOThrowMissingProfile(from.GetKind());
+    } else {
+        if (missedFirst == GOConversionSide::Source) RequireProfile(conversion.GetSource());
+        RequireProfile(conversion.GetDestination());
+        RequireProfile(conversion.GetSource());
     }
     conversion.SetBlackPointCompensation(manipulation.GetBlackPointCompensation());
     return conversion;

@@ -36,9 +36,11 @@ GSharedObject<GCICCProfile> GOGetConversionProfile(const GCColorSpace& space, in
                                                    GCConversionKey* key = nullptr);
 
 // A conversion with its profiles, that lacks only the colours. Throws GOSimpleException 1121011 to 1121014 when a
-// managed one lacks a profile.
+// managed one lacks a profile; where both sides do, the code is that of the side named.
+enum class GOConversionSide { Source, Target };
 GCConversionInfo GOPrepareConversion(const GCColorSpace& from, const GCColorSpace& to,
-                                     const GOConversionSettings& settings);
+                                     const GOConversionSettings& settings,
+                                     GOConversionSide missedFirst = GOConversionSide::Target);
 
 // Null when there is no way from the one to the other. The target may be an ink, which then shows how dark the colour
 // is. Throws like GOPrepareConversion.

@@ -6,6 +6,7 @@
 #include "colour/management/GCICCProfileCache.h"
 #include "colour/management/GCTestSettings.h"
 #include "colour/spaces/GTestColors.h"
+#include "colour/spaces/functions/GOConvertingFunctions.h"
 #include "colour/spaces/patterns/GOUncoloredTilingColorSpace.h"
 
 namespace {
@@ -109,6 +110,12 @@ TEST(Conversion, NamesTheProfileThatIsMissing) {
         ADD_FAILURE();
     } catch (const GException& exception) {
         EXPECT_EQ(exception.GetCode(), 1121013);
+    }
+    try {
+        GOColorConvertorFunction(*object.GetSpace(), *GOObjectFactory::Get()->GetDeviceCMYK(), settings);
+        ADD_FAILURE();
+    } catch (const GException& exception) {
+        EXPECT_EQ(exception.GetCode(), 1121012) << "a function misses that of the source first";
     }
 }
 

@@ -20,7 +20,8 @@ GOColorConvertorFunction::GOColorConvertorFunction(GOColorSpaceResource& source,
     : source_(&source),
       domain_(GetRanges(source)),
       range_(GetRanges(target)),
-      conversion_(GOPrepareConversion(*CreateSpace(*source.GetProcessSpace()), *CreateSpace(target), settings)) {
+      conversion_(GOPrepareConversion(*CreateSpace(*source.GetProcessSpace()), *CreateSpace(target), settings,
+                                      GOConversionSide::Source)) {
     GCConverterFactory& factory = *GCGetConverterFactory();
     converter_ =
         settings.managed ? factory.CreateConverter(conversion_) : factory.CreateUnmanagedConverter(conversion_);
