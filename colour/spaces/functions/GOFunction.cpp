@@ -1,10 +1,14 @@
 #include "colour/spaces/functions/GOFunction.h"
 
+#include <algorithm>
+
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GAArray.h"
 #include "pdf/objects/values/GADict.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GANumber.h"
 #include "pdf/objects/values/GAStream.h"
 
@@ -65,6 +69,13 @@ const GArray<double>& GOFunction::GetInterval() {
     const GArray<double>& domain = *GetDomain();
     if (domain.GetCount() < 2) throw GAExWrongObjectType();
     return domain;
+}
+
+void GOFunction::FitRange(int32_t outputs) {
+    if (!GetRange()) return;
+    range_->SetCount(2 * std::min(range_->GetCount() / 2, outputs));
+    while (range_->GetCount() < 2 * outputs) range_->AppendRange({0, 1});
+    GetDict().Put(GNameKey("Range"), GAMakeNumbers(object_.GetDoc(), *range_));
 }
 
 void GOClampToPairs(GArray<double>& values, const GArray<double>* pairs) {

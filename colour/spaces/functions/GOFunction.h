@@ -45,6 +45,8 @@ class GOFunction : public GRefCount, public GFastAllocatable, public GFunction {
     void SetLoaded() { state_ = State::Loaded; }
     // For functions of one input: the whole domain has two numbers at least.
     const GArray<double>& GetInterval();
+    // Cuts the range, where there is one, to that many outputs, or lengthens it by 0 to 1; in the dictionary too.
+    void FitRange(int32_t outputs);
 
   private:
     enum class State { Unloaded, Bad, Loaded };

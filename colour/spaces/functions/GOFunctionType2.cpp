@@ -53,6 +53,7 @@ bool GOFunctionType2::SetOutputCount(int32_t count) {
     c1_.SetCount(count);
     StoreComponents("C0", c0_);
     StoreComponents("C1", c1_);
+    FitRange(count);
     return true;
 }
 

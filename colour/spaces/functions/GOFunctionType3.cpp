@@ -76,6 +76,7 @@ bool GOFunctionType3::CanSetOutputCount(int32_t count) {
 bool GOFunctionType3::SetOutputCount(int32_t count) {
     if (!CanSetOutputCount(count)) return false;
     for (const GSharedObject<GOFunction>& function : functions_) function->SetOutputCount(count);
+    FitRange(count);
     return true;
 }
 

@@ -54,12 +54,18 @@ void GOShadingImpType1::GetUsedComponents(GArray<uint8_t>& flags, bool withBackg
     FindUsedComponents(flags, withBackground);
 }
 
+GArray<double> GOGradientImp::ReadCoordinates() const {
+    GArray<double> coordinates = GOReadNumbers(GetDict().GetArray(GNameKey("Coords")));
+    if (coordinates.GetCount() < coordinateCount_) throw GAExWrongObjectType();
+    return coordinates;
+}
+
 void GOGradientImp::Load() {
     if (loaded_) return;
     const GADict dict = GetDict();
-    coordinates_ = GOReadNumbers(dict.GetArray(GNameKey("Coords")));
+    coordinates_ = ReadCoordinates();
     GetDomain(domain_);
-    if (coordinates_.GetCount() < coordinateCount_ || domain_.GetCount() < 2) throw GAExWrongObjectType();
+    if (domain_.GetCount() < 2) throw GAExWrongObjectType();
     if (dict.Has(GNameKey("Extend"))) {
         const GAArray extend = dict.GetArray(GNameKey("Extend"));
         for (int32_t i = 0; i < 2; ++i) extend_[i] = extend.GetBool(i).Get();
@@ -112,12 +118,20 @@ bool GOShadingImpType2::GetColorAt(const GPoint& point, GOColorValue& color, boo
     return PaintAt(((point.x - x) * dx + (point.y - y) * dy) / (dx * dx + dy * dy), color, extend);
 }
 
+void GOShadingImpType2::GetAxis(GPoint& start, GPoint& end) const {
+    const GArray<double> c = ReadCoordinates();
+    start = {c[0], c[1]};
+    end = {c[2], c[3]};
+}
+
 // Only along an upright or level axis, the stripes of a shading end in a box.
 bool GOShadingImpType2::GetBounds(GRect& bounds) {
     Load();
-    const bool isVertical = GIsClose(coordinates_[0], coordinates_[2]);
-    if (isVertical == GIsClose(coordinates_[1], coordinates_[3]) || (extend_[0] && extend_[1])) return false;
-    double low = coordinates_[isVertical], high = coordinates_[2 + isVertical];
+    GPoint start, end;
+    GetAxis(start, end);
+    const bool isVertical = GIsClose(start.x, end.x);
+    if (isVertical == GIsClose(start.y, end.y) || (extend_[0] && extend_[1])) return false;
+    double low = isVertical ? start.y : start.x, high = isVertical ? end.y : end.x;
     bool extendLow = extend_[0], extendHigh = extend_[1];
     if (low > high) {
         std::swap(low, high);
@@ -158,18 +172,28 @@ bool GOShadingImpType3::FindPosition(const GPoint& point, double& position) cons
     return found;
 }
 
+void GOShadingImpType3::GetCircles(GPoint& startCenter, double& startRadius, GPoint& endCenter,
+                                   double& endRadius) const {
+    const GArray<double> c = ReadCoordinates();
+    startCenter = {c[0], c[1]};
+    startRadius = c[2];
+    endCenter = {c[3], c[4]};
+    endRadius = c[5];
+}
+
 // Beyond the smaller circle the cone ends in its tip.
 bool GOShadingImpType3::GetBounds(GRect& bounds) {
     Load();
-    const double* c = coordinates_.GetData();
-    const double r0 = c[2], r1 = c[5];
+    GPoint c0, c1;
+    double r0, r1;
+    GetCircles(c0, r0, c1, r1);
     const bool isFirstLarger = r0 > r1;
     if (GIsClose(r0, r1) || extend_[isFirstLarger ? 0 : 1]) return false;
-    bounds = {std::min(c[0] - r0, c[3] - r1), std::min(c[1] - r0, c[4] - r1), std::max(c[0] + r0, c[3] + r1),
-              std::max(c[1] + r0, c[4] + r1)};
+    bounds = {std::min(c0.x - r0, c1.x - r1), std::min(c0.y - r0, c1.y - r1), std::max(c0.x + r0, c1.x + r1),
+              std::max(c0.y + r0, c1.y + r1)};
     if (extend_[isFirstLarger ? 1 : 0]) {
         const double s = r0 / (r0 - r1);
-        const GPoint tip{c[0] + s * (c[3] - c[0]), c[1] + s * (c[4] - c[1])};
+        const GPoint tip{c0.x + s * (c1.x - c0.x), c0.y + s * (c1.y - c0.y)};
         bounds = {std::min(bounds.x0, tip.x), std::min(bounds.y0, tip.y), std::max(bounds.x1, tip.x),
                   std::max(bounds.y1, tip.y)};
     }

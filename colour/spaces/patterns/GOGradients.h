@@ -39,6 +39,8 @@ class GOGradientImp : public GOShadingImp {
         : GOShadingImp(object), coordinateCount_(coordinateCount) {}
 
     void Load();
+    // Throws GAExWrongObjectType where there are too few.
+    GArray<double> ReadCoordinates() const;
     // The colour for a parameter that is 0 at the start and 1 at the end.
     bool PaintAt(double position, GOColorValue& color, bool extend);
 
@@ -56,6 +58,8 @@ class GOShadingImpType2 : public GOGradientImp {
     explicit GOShadingImpType2(const GAObject& object);
     int32_t GetShadingType() const override { return 2; }
     bool GetColorAt(const GPoint& point, GOColorValue& color, bool extend) override;
+    // As the dictionary has it now.
+    void GetAxis(GPoint& start, GPoint& end) const;
 
   protected:
     bool GetBounds(GRect& bounds) override;
@@ -66,6 +70,8 @@ class GOShadingImpType3 : public GOGradientImp {
     explicit GOShadingImpType3(const GAObject& object) : GOGradientImp(object, 6) {}
     int32_t GetShadingType() const override { return 3; }
     bool GetColorAt(const GPoint& point, GOColorValue& color, bool extend) override;
+    // As the dictionary has them now.
+    void GetCircles(GPoint& startCenter, double& startRadius, GPoint& endCenter, double& endRadius) const;
 
   protected:
     bool GetBounds(GRect& bounds) override;

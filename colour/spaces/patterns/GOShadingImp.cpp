@@ -15,6 +15,7 @@
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 
 enum ShadingErrorCode : int32_t { kColorSpaceNotRead = 1117001, kColorSpaceNotSet = 1117003 };
 
@@ -54,28 +55,59 @@ GArray<double> GOShadingImp::ReadOptional(const char* key) const {
 
 GOColorSpaceResource* GOShadingImp::GetColorSpace() {
     if (!space_) {
-        GOColorSpaceResource* space = GOObjectFactory::Get()->GetColorSpace(GetDict().Get(GNameKey("ColorSpace")));
+        GOColorSpaceResource* space = GOObjectFactory::Get()->GetColorSpace(GetColorSpaceObject());
         if (!space || !space->IsUniform()) throw GOSimpleException(kColorSpaceNotRead);
         space_ = space;
     }
     return space_.Get();
 }
 
-bool GOShadingImp::ConvertToColorSpace(GOColorSpaceResource& space) {
-    const int32_t count = space.GetComponentCount();
-    if (count != GetColorSpace()->GetComponentCount()) {
-        const auto adapter = MakeFunctionAdapter();
-        if (!adapter || !adapter->SetOutputCount(count)) return false;
+GAObject GOShadingImp::GetColorSpaceObject() const {
+    return GetDict().Get(GNameKey("ColorSpace"));
+}
+
+void GOShadingImp::SetColorSpaceObject(GAObject object) {
+    const GADict dict = GetDict();
+    object.CopyToDoc(dict.GetDoc(), false);
+    dict.Put(GNameKey("ColorSpace"), object);
+    space_.Reset();
+}
+
+// Down to the last part, none of which may be null.
+static GAObject CopyWithParts(GOFunction& function) {
+    const GAObject copy = GACloneShallow(function.GetPDFObject());
+    if (function.GetKind() != GOFunctionKind::Stitching) return copy;
+    const GAArray parts(copy.GetDoc(), GAStorage::Direct);
+    for (const auto& part : static_cast<GOFunctionType3&>(function).GetFunctions()) parts.Append(CopyWithParts(*part));
+    GAGetDictOf(copy).Put(GNameKey("Functions"), parts);
+    return copy;
+}
+
+// Other shadings and inks may use the same function, so the change is made in a copy.
+bool GOShadingImp::SetComponentCount(int32_t count) {
+    const Functions& functions = GetFunctions();
+    if (functions.GetCount() != 1 || !functions[0]->CanSetOutputCount(count)) return false;
+    const bool hasBackground = !GetBackground().IsEmpty();
+    const GSharedObject<GOFunction> own = GOObjectFactory::Get()->GetFunction(CopyWithParts(*functions[0]));
+    own->SetOutputCount(count);
+    ReplaceFunction(*own);
+    if (hasBackground) {
+        background_.SetCount(count);
+        GetDict().Put(GNameKey("Background"), GAMakeNumbers(object_.GetDoc(), background_));
     }
+    return true;
+}
+
+bool GOShadingImp::ConvertToColorSpace(GOColorSpaceResource& space) {
+    const GSharedObject<GOColorSpaceResource> held(&space);
+    const int32_t count = space.GetComponentCount();
+    if (count != GetColorSpace()->GetComponentCount() && !SetComponentCount(count)) return false;
     try {
-        const GADict dict = GetDict();
-        GAObject object = space.GetPDFObject();
-        object.CopyToDoc(dict.GetDoc(), false);
-        dict.Put(GNameKey("ColorSpace"), object);
+        SetColorSpaceObject(space.GetPDFObject());
     } catch (const GAException&) {
         throw GOSimpleException(kColorSpaceNotSet);
     }
-    space_ = &space;
+    space_ = held;
     return true;
 }
 

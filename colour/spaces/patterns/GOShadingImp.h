@@ -40,8 +40,12 @@ class GOShadingImp {
 
     // Lent. Throws 1117001 for what is no uniform space.
     GOColorSpaceResource* GetColorSpace();
-    // False when the functions can't be made to answer that many components.
+    // Names another space; the numbers stay. Where it has another number of components, they are cut or lengthened
+    // with zeros. That takes one exponential or stitched function: otherwise false, and nothing has changed.
     bool ConvertToColorSpace(GOColorSpaceResource& space);
+    // The dictionary's entry alone.
+    GAObject GetColorSpaceObject() const;
+    void SetColorSpaceObject(GAObject object);
 
     // In the shading's own space: its BBox, as far as its geometry reaches. Sides may be infinite. A shading whose box
     // misses it has the zero box and paints nothing.
@@ -55,6 +59,9 @@ class GOShadingImp {
     // False for a function of other inputs, outputs or domain.
     virtual bool SetFunction(GOFunction& function);
     virtual void GetDomain(GArray<double>& domain);
+    // The components that the functions give; none without functions.
+    void Evaluate(const GArray<double>& in, GArray<double>& out);
+    void EvaluateAt(double t, GArray<double>& out) { Evaluate({t}, out); }
 
   protected:
     explicit GOShadingImp(const GAObject& object);
@@ -62,7 +69,6 @@ class GOShadingImp {
     // False when the shading is unbounded.
     virtual bool GetBounds(GRect& bounds) = 0;
 
-    void Evaluate(const GArray<double>& in, GArray<double>& out);
     bool Paint(const GArray<double>& in, GOColorValue& color);
     bool PaintBackground(GOColorValue& color);
     void FindUsedComponents(GArray<uint8_t>& flags, bool withBackground);
@@ -71,6 +77,8 @@ class GOShadingImp {
     GArray<double> ReadOptional(const char* key) const;
 
   private:
+    bool SetComponentCount(int32_t count);
+
     GAObject object_;
     GSharedObject<GOColorSpaceResource> space_;
     Functions functions_;

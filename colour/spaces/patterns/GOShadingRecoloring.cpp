@@ -29,13 +29,6 @@ namespace {
 
 constexpr int32_t kShadingKind = 6;
 
-// A copy whose entries can be replaced. What the entries refer to is shared.
-GAObject Copy(GAObject object, const GADoc& doc) {
-    GAShallowCloneStrategy strategy;
-    object.Clone(strategy, doc);
-    return object;
-}
-
 int32_t GetIntent(const GOElement& element) {
     if (const int32_t intent = GCGetColorManipulation()->GetRenderingIntent(true)) return intent;
     const GBuffer& name = element.GetRenderingIntent();
@@ -81,7 +74,7 @@ class GOShadingColorConvertor : public GOShadingVertexOperator {
     GAObject CreateStream(const GAStream& mesh, const GArray<double>& background) {
         writer_.Flush();
         const GADoc doc = mesh.GetDoc();
-        const GADict dict = Copy(mesh.GetDict(), doc).ToDict();
+        const GADict dict = GACloneShallow(mesh.GetDict()).ToDict();
         for (const char* key : {"Length", "Filter", "DecodeParms"}) dict.Remove(GNameKey(key));
         PutColors(dict, background, target_);
         GArray<double> decode = GOReadNumbers(dict.GetArray(GNameKey("Decode")));
@@ -110,7 +103,7 @@ void GOConvertFunctionEntry(const GADict& dict, GNameKey key, double missing, GF
 }
 
 GAObject GOConvertType2Function(GOFunction& function, GFunction& colors, const GADoc& doc) {
-    const GAObject copy = Copy(function.GetPDFObject(), doc);
+    const GAObject copy = GACloneShallow(function.GetPDFObject(), doc);
     const GADict dict = GAGetDictOf(copy);
     PutRange(dict, colors);
     GOConvertFunctionEntry(dict, GNameKey("C0"), 0, colors);
@@ -124,7 +117,7 @@ GAObject GOConvertType3Function(GOFunctionType3& function, GFunction& colors, co
         if (!part) throw GAExWrongObjectType();
         parts.Append(GOConvertFunction(*part, colors, doc));
     }
-    const GAObject copy = Copy(function.GetPDFObject(), doc);
+    const GAObject copy = GACloneShallow(function.GetPDFObject(), doc);
     PutRange(GAGetDictOf(copy), colors);
     GAGetDictOf(copy).Put(GNameKey("Functions"), parts);
     return copy;
@@ -179,7 +172,7 @@ GAObject GOConvertShadingDict(GOShadingResource& shading, GOColorSpaceResource& 
         GOShadingVertexReader(shading.GetImp()).ForEach(convertor);
         return convertor.CreateStream(object.ToStream(), background);
     }
-    const GAObject copy = Copy(object, object.GetDoc());
+    const GAObject copy = GACloneShallow(object);
     PutColors(GAGetDictOf(copy), background, target);
     if (!function.IsNull()) GAGetDictOf(copy).Put(GNameKey("Function"), function);
     return copy;

@@ -131,15 +131,38 @@ TEST(Shading, KnowsItsInks) {
     EXPECT_EQ(flags, (GArray<uint8_t>{1, 0, 0, 1}));
 }
 
-// The function follows where it can.
+std::string PrintEntry(const GAObject& dict, const char* key) {
+    return GPrintNumbers(GOReadNumbers(dict.ToDict().GetArray(GNameKey(key))));
+}
+
+// The function follows, in a copy: others may use it too.
 TEST(Shading, MovesToAnotherSpace) {
-    GTestObject object("<< /ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 1 0] /Function 6 0 R >>", kObjects);
-    GOShadingResource& shading = *GOObjectFactory::Get()->GetShadingResource(object.Get());
+    GTestObject object(
+        "[<< /ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 1 0] /Background [0.5] /Function 9 0 R >> 10 0 R]",
+        "9 0 obj << /FunctionType 3 /Domain [0 1] /Range [0 0.5] /Functions [10 0 R] /Bounds [] /Encode [0 1] >> "
+        "endobj\n"
+        "10 0 obj << /FunctionType 2 /Domain [0 1] /Range [0 1] /N 1 /C1 [1] >> endobj");
+    const GAObject dict = object.Get().ToArray().Get(0), shared = object.Get().ToArray().Get(1);
+    GOShadingResource& shading = *GOObjectFactory::Get()->GetShadingResource(dict);
     EXPECT_TRUE(shading.ConvertToColorSpace(*GOObjectFactory::Get()->GetDeviceRGB()));
     GORGBValue first, last;
     shading.GetEndColors(first, last);
-    EXPECT_TRUE(last.IsEqual(GORGBValue(1, 0, 0)));
-    EXPECT_TRUE(object.Get().ToDict().GetName(GNameKey("ColorSpace")).EqualsText("DeviceRGB"));
+    EXPECT_TRUE(last.IsEqual(GORGBValue(0.5, 0, 0)));
+    EXPECT_TRUE(dict.ToDict().GetName(GNameKey("ColorSpace")).EqualsText("DeviceRGB"));
+    EXPECT_EQ(PrintEntry(dict, "Background"), "0.5 0 0");
+    const GADict function = dict.ToDict().GetDict(GNameKey("Function"));
+    EXPECT_EQ(PrintEntry(function, "Range"), "0 0.5 0 1 0 1");
+    EXPECT_EQ(PrintEntry(function.GetArray(GNameKey("Functions")).Get(0), "Range"), "0 1 0 1 0 1");
+    EXPECT_EQ(PrintEntry(shared, "C1"), "1");
+}
+
+TEST(Shading, StaysWithAFunctionForEachComponent) {
+    GTestObject object("<< /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 1 0] /Function [6 0 R 6 0 R 6 0 R] >>",
+                       kObjects);
+    GOShadingResource& shading = *GOObjectFactory::Get()->GetShadingResource(object.Get());
+    EXPECT_FALSE(shading.ConvertToColorSpace(*GOObjectFactory::Get()->GetDeviceCMYK()));
+    EXPECT_EQ(shading.GetColorSpace()->GetType(), GOColorSpaceType::DeviceRGB);
+    EXPECT_EQ(shading.GetImp().GetFunctions()[2]->GetOutputCount(), 1);
 }
 
 TEST(ShadingPattern, LooksThroughItsMatrix) {

@@ -124,6 +124,17 @@ void GACloneStrategy::FillAllEntries(const GADict& source, const GADict& clone, 
     }
 }
 
+GAObject GACloneShallow(const GAObject& object, const GADoc& target) {
+    GAShallowCloneStrategy strategy;
+    GAObject clone = object;
+    clone.Clone(strategy, target);
+    return clone;
+}
+
+GAObject GACloneShallow(const GAObject& object) {
+    return GACloneShallow(object, object.GetDoc());
+}
+
 GACloneAction GACloneKeepStrategy::GetEntryAction(GNameKey key, const GAObject&) {
     bool isListed = std::find(keys_.begin(), keys_.end(), key) != keys_.end();
     return isListed ? GACloneAction::Clone : GACloneAction::Share;
@@ -168,20 +179,13 @@ namespace {
 // it refers to.
 constexpr int32_t kMaxReplaceDepth = 256;
 
-GAObject CloneShallow(const GAObject& object) {
-    GAShallowCloneStrategy strategy;
-    GAObject clone = object;
-    clone.Clone(strategy, object.GetDoc());
-    return clone;
-}
-
 }  // namespace
 
 // Makes object what it becomes when everything below it is replaced; true when that is another object.
 bool GAShallowCloneReplaceStrategy::ReplaceInside(GAObject& object, int32_t depth) {
     if (auto found = replacements_.find(object); found != replacements_.end()) {
         // A direct object can't be put into a second container.
-        object = found->second.IsIndirect() || found->second.IsNull() ? found->second : CloneShallow(found->second);
+        object = found->second.IsIndirect() || found->second.IsNull() ? found->second : GACloneShallow(found->second);
         return true;
     }
     GAType type = object.GetType();
@@ -198,7 +202,7 @@ bool GAShallowCloneReplaceStrategy::ReplaceInArray(GAObject& object, int32_t dep
         if (ReplaceInside(element, depth)) changed.emplace_back(i, element);
     }
     if (changed.empty()) return false;
-    GAArray clone = CloneShallow(array).ToArray();
+    GAArray clone = GACloneShallow(array).ToArray();
     replacements_.try_emplace(array, clone);
     for (auto& [index, element] : changed) clone.Put(index, element);
     object = clone;
@@ -216,7 +220,7 @@ bool GAShallowCloneReplaceStrategy::ReplaceInDict(GAObject& object, int32_t dept
         }
     }
     if (changed.empty()) return false;
-    GAObject clone = CloneShallow(object);
+    GAObject clone = GACloneShallow(object);
     replacements_.try_emplace(object, clone);
     GADict dict = isStream ? clone.ToStream().GetDict() : clone.ToDict();
     for (auto& [key, value] : changed) dict.Put(key, value);

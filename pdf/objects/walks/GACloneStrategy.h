@@ -85,6 +85,10 @@ class GAShallowCloneStrategy : public GACloneStrategy {
     GACloneAction GetEntryAction(GNameKey, const GAObject&) override { return GACloneAction::Share; }
 };
 
+// Such a copy, whose entries can be replaced; without a target, in the object's own document.
+GAObject GACloneShallow(const GAObject& object, const GADoc& target);
+GAObject GACloneShallow(const GAObject& object);
+
 // Clones the entries under the keys that were added and shares everything else.
 class GACloneKeepStrategy : public GACloneStrategy {
   public:
