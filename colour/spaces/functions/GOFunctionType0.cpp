@@ -1,5 +1,6 @@
 #include "colour/spaces/functions/GOFunctionType0.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "filters/bits/GBitReader.h"
@@ -92,6 +93,13 @@ const GArray<double>& GOFunctionType0::GetSampleValues() {
 const GArray<int32_t>& GOFunctionType0::GetSize() {
     Prepare();
     return samples_.GetSize();
+}
+
+bool GOFunctionType0::SpreadsSamplesOverDomain() {
+    const double last = GetSize()[0] - 1;
+    const GArray<double>& encode = samples_.GetEncode();
+    return samples_.GetOrder() == 1 && encode.GetCount() >= 2 && std::min(encode[0], encode[1]) == 0 &&
+           std::max(encode[0], encode[1]) == last;
 }
 
 void GOFunctionType0::GetSample(const GArray<double>& coordinates, GArray<double>& out) {

@@ -20,6 +20,8 @@ class GOFunctionType0 : public GOFunction {
     const GArray<double>& GetSampleValues();
     // Samples for each input.
     const GArray<int32_t>& GetSize();
+    // Whether the first input runs from the first sample to the last, with straight lines between them.
+    bool SpreadsSamplesOverDomain();
     // The outputs at one point of the grid.
     void GetSample(const GArray<double>& coordinates, GArray<double>& out);
 

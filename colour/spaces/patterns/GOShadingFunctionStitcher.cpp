@@ -13,6 +13,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
 static constexpr double kNeutral = 0.5;
@@ -25,7 +26,7 @@ GOShadingFunctionStitcher::GOShadingFunctionStitcher(GOShadingResource& shading)
     GArray<double> domain;
     imp.GetDomain(domain);
     if (domain.GetCount() < 2) throw GAExWrongObjectType();
-    domain_ = {domain[0], domain[1]};
+    domain_ = {std::min(domain[0], domain[1]), std::max(domain[0], domain[1])};
     const Functions& functions = imp.GetFunctions();
     if (functions.GetCount() == 1) {
         AddStops(functions[0], domain_, domain_);
@@ -54,10 +55,11 @@ GArray<double> GOShadingFunctionStitcher::Evaluate(const Functions& functions, d
     return components;
 }
 
-void GOShadingFunctionStitcher::AddStop(const GArray<double>& components, double position, double midpoint) {
+void GOShadingFunctionStitcher::AddStop(const GArray<double>& components, double position, double midpoint,
+                                        bool runsBackwards) {
     GOColor color(space_.Get(), std::make_unique<GOColorNValue>(components));
     if (!color.GetValue()) color.SetValue(space_->CreateInitialValue());
-    stops_.Append({color, position, midpoint});
+    stops_.Append({color, position, midpoint, runsBackwards});
 }
 
 void GOShadingFunctionStitcher::AddStops(const GSharedObject<GOFunction>& function, Interval positions,
@@ -65,7 +67,7 @@ void GOShadingFunctionStitcher::AddStops(const GSharedObject<GOFunction>& functi
     if (!function) throw GAExWrongObjectType();
     switch (function->GetKind()) {
         case GOFunctionKind::Stitching:
-            return AddStitchingStops(static_cast<GOFunctionType3&>(*function), positions);
+            return AddStitchingStops(function, positions, inputs);
         case GOFunctionKind::Exponential:
             return AddExponentialStops(function, positions, inputs);
         default:
@@ -78,100 +80,115 @@ void GOShadingFunctionStitcher::AddExponentialStops(const GSharedObject<GOFuncti
     const double exponent = static_cast<GOFunctionType2&>(*function).GetExponent();
     const GArray<double>& domain = *function->GetDomain();
     const auto [low, high] = std::minmax(inputs.start, inputs.end);
-    double midpoint = kNeutral;
-    if (exponent != 1 && exponent != 0) {
-        if (low != domain[0] || high != domain[1]) return AddSampledStops({function}, positions, inputs);
-        const double half = std::pow(0.5, 1 / exponent);
-        midpoint = inputs.start > inputs.end ? 1 - half : half;
-    }
-    AddStop(Evaluate({function}, inputs.start), positions.start, midpoint);
+    const bool isStraight = exponent == 0 || (exponent == 1 && low >= domain[0] && high <= domain[1]);
+    const bool isWholePower = exponent > 0 && low == 0 && low == domain[0] && high == domain[1];
+    if (!isStraight && !isWholePower) return AddSampledStops({function}, positions, inputs);
+    const double half = isStraight ? kNeutral : std::pow(0.5, 1 / exponent);
+    const bool runsBackwards = !isStraight && inputs.start > inputs.end;
+    AddStop(Evaluate({function}, inputs.start), positions.start, runsBackwards ? 1 - half : half, runsBackwards);
     AddStop(Evaluate({function}, inputs.end), positions.end, kNeutral);
 }
 
-// Only the parts that overlap the positions.
-void GOShadingFunctionStitcher::AddStitchingStops(GOFunctionType3& function, Interval positions) {
-    const GArray<double>& bounds = function.GetBounds();
-    const GArray<double>& encode = function.GetEncode();
-    const auto& parts = function.GetFunctions();
-    for (int32_t i = 0; i < parts.GetCount(); ++i) {
-        const Interval part{bounds[i], bounds[i + 1]};
-        if (positions.end < part.start || positions.start > part.end) continue;
-        const Interval shown{std::max(part.start, positions.start), std::min(part.end, positions.end)};
-        const double first = encode[2 * i], last = encode[2 * i + 1];
-        const auto map = [&](double position) {
-            return first + (position - part.start) * (last - first) / (part.end - part.start);
-        };
-        Interval inputs{std::min(first, last), std::max(first, last)};
-        if (shown.start != shown.end) inputs = {map(shown.start), map(shown.end)};
-        AddStops(parts[i], shown, inputs);
+// The parts that the inputs go through, in that order. Beyond its domain a function keeps the colour of its end.
+void GOShadingFunctionStitcher::AddStitchingStops(const GSharedObject<GOFunction>& function, Interval positions,
+                                                  Interval inputs) {
+    auto& stitched = static_cast<GOFunctionType3&>(*function);
+    const GArray<double>&bounds = stitched.GetBounds(), &encode = stitched.GetEncode();
+    const int32_t count = stitched.GetFunctions().GetCount();
+    const auto isInside = [&](double input) { return input >= bounds[0] && input <= bounds[count]; };
+    const bool isConstant = inputs.start == inputs.end;
+    if (isConstant || !isInside(inputs.start)) AddStop(Evaluate({function}, inputs.start), positions.start, kNeutral);
+    for (int32_t n = 0; n < count; ++n) {
+        const int32_t i = inputs.start < inputs.end ? n : count - 1 - n;
+        const Interval part{bounds[i], bounds[i + 1]}, encoded{encode[2 * i], encode[2 * i + 1]};
+        const Interval shown{GOClamp(inputs.start, part.start, part.end), GOClamp(inputs.end, part.start, part.end)};
+        if (shown.start == shown.end) continue;
+        AddStops(stitched.GetFunctions()[i],
+                 {positions.At(inputs.GetFraction(shown.start)), positions.At(inputs.GetFraction(shown.end))},
+                 {encoded.At(part.GetFraction(shown.start)), encoded.At(part.GetFraction(shown.end))});
     }
+    if (isConstant || !isInside(inputs.end)) AddStop(Evaluate({function}, inputs.end), positions.end, kNeutral);
+}
+
+// A table that is run through from end to end is asked for its own samples: between them it is straight.
+int32_t GOShadingFunctionStitcher::CountIntervals(const Functions& functions, Interval inputs) {
+    constexpr int32_t kUsual = 1023, kMost = 4095;
+    if (functions.GetCount() != 1 || functions[0]->GetKind() != GOFunctionKind::Sampled) return kUsual;
+    auto& table = static_cast<GOFunctionType0&>(*functions[0]);
+    const int32_t intervals = std::clamp(table.GetSize()[0] - 1, 1, kMost);
+    const auto [low, high] = std::minmax(inputs.start, inputs.end);
+    const bool isWhole = *table.GetDomain() == GArray<double>{low, high} && table.SpreadsSamplesOverDomain();
+    return isWhole ? intervals : std::max(intervals, kUsual);
 }
 
 // Takes as many samples into one piece as it can follow: first in steps of ten, then one by one.
 void GOShadingFunctionStitcher::AddSampledStops(const Functions& functions, Interval positions, Interval inputs) {
-    constexpr int32_t kMaxIntervals = 4095;
-    int32_t intervals = 1023;
-    if (functions.GetCount() == 1 && functions[0]->GetKind() == GOFunctionKind::Sampled) {
-        intervals = std::clamp(static_cast<GOFunctionType0&>(*functions[0]).GetSize()[0] - 1, 1, kMaxIntervals);
-    }
+    const int32_t intervals = CountIntervals(functions, inputs);
     GWorkBudget::SpendOperations(intervals);
     GArray<Sample> samples;
     for (int32_t i = 0; i <= intervals; ++i) {
-        const double part = static_cast<double>(i) / intervals;
-        const double input = inputs.start + part * (inputs.end - inputs.start);
-        samples.Append({positions.start + part * (positions.end - positions.start), input, Evaluate(functions, input)});
+        const double fraction = static_cast<double>(i) / intervals;
+        samples.Append({positions.At(fraction), Evaluate(functions, inputs.At(fraction))});
     }
-    for (int32_t start = 0; start < intervals;) {
+    for (int32_t start = 0, end; start < intervals; start = end) {
         double midpoint = kNeutral;
-        int32_t end = start + 10;
-        while (FitSegment(samples, start, end, midpoint)) end += 10;
-        end -= 9;
-        while (FitSegment(samples, start, end, midpoint)) ++end;
+        end = start;
+        while (FitSegment(samples, start, end + 10, midpoint)) end += 10;
+        while (FitSegment(samples, start, end + 1, midpoint)) ++end;
         AddStop(samples[start].outputs, samples[start].position, midpoint);
-        start = end - 1;
     }
     AddStop(samples.GetLast().outputs, samples.GetLast().position, kNeutral);
 }
 
-static double GetDistance(const GArray<double>& a, const GArray<double>& b, bool largestOnly) {
-    double sum = 0, largest = 0;
-    for (int32_t i = 0; i < std::min(a.GetCount(), b.GetCount()); ++i) {
-        const double difference = std::abs(a[i] - b[i]);
-        sum += difference;
-        largest = std::max(largest, difference);
-    }
-    return largestOnly ? largest : sum;
+static double GetDistance(const GArray<double>& a, const GArray<double>& b) {
+    double sum = 0;
+    for (int32_t i = 0; i < std::min(a.GetCount(), b.GetCount()); ++i) sum += std::abs(a[i] - b[i]);
+    return sum;
 }
 
-// Whether an exponential piece follows all samples from the first to the last. The midpoint is that of the last run
-// that was looked at closely, whether it fits or not.
-bool GOShadingFunctionStitcher::FitSegment(const GArray<Sample>& samples, int32_t first, int32_t last,
-                                           double& midpoint) {
-    constexpr int32_t kAlwaysFits = 5;
-    constexpr double kFlat = 0.005, kHalfWay = 1e-5, kDeviation = 0.0075;
-    if (last >= samples.GetCount()) return false;
-    const Sample &a = samples[first], &b = samples[last];
-    if (last - first <= kAlwaysFits || GetDistance(a.outputs, b.outputs, true) < kFlat) {
-        midpoint = kNeutral;
-        return true;
+static double GetExponent(double midpoint) {
+    return GIsClose(midpoint, kNeutral) ? 1 : std::log(0.5) / std::log(midpoint);
+}
+
+// Whether the piece with this midpoint passes all samples between the first and the last. With none between, it does.
+bool GOShadingFunctionStitcher::Follows(const GArray<Sample>& samples, int32_t first, int32_t last, double midpoint) {
+    constexpr double kDeviation = 0.0075;
+    const GArray<double>&a = samples[first].outputs, &b = samples[last].outputs;
+    const double exponent = GetExponent(midpoint);
+    for (int32_t i = first + 1; i < last; ++i) {
+        const GArray<double>& outputs = samples[i].outputs;
+        const double u = std::pow(static_cast<double>(i - first) / (last - first), exponent);
+        for (int32_t j = 0; j < std::min({a.GetCount(), b.GetCount(), outputs.GetCount()}); ++j) {
+            if (!(std::abs(a[j] + (b[j] - a[j]) * u - outputs[j]) <= kDeviation)) return false;
+        }
     }
+    return true;
+}
+
+// Where the samples are half-way from the first to the last, which have at least one between them.
+double GOShadingFunctionStitcher::FindMidpoint(const GArray<Sample>& samples, int32_t first, int32_t last) {
+    constexpr double kHalfWay = 1e-5;
     int32_t low = first, high = last, middle = first;
     while (high - low > 1) {
         middle = (low + high) / 2;
-        const double before = GetDistance(a.outputs, samples[middle].outputs, false);
-        const double behind = GetDistance(samples[middle].outputs, b.outputs, false);
+        const double before = GetDistance(samples[first].outputs, samples[middle].outputs);
+        const double behind = GetDistance(samples[middle].outputs, samples[last].outputs);
         if (std::abs(before - behind) <= kHalfWay) break;
         (before < behind ? low : high) = middle;
     }
-    midpoint = static_cast<double>(middle - first) / (last - first);
-    const double exponent = std::log(0.5) / std::log(midpoint);
-    for (int32_t i = first; i <= last; ++i) {
-        const double u = std::pow((samples[i].position - a.position) / (b.position - a.position), exponent);
-        for (int32_t j = 0; j < a.outputs.GetCount(); ++j) {
-            const double fitted = a.outputs[j] + (b.outputs[j] - a.outputs[j]) * u;
-            if (!(std::abs(fitted - samples[i].outputs[j]) <= kDeviation)) return false;
-        }
+    return static_cast<double>(middle - first) / (last - first);
+}
+
+// Whether a piece, straight or bent, follows the samples from the first to the last. Only then is the midpoint set.
+bool GOShadingFunctionStitcher::FitSegment(const GArray<Sample>& samples, int32_t first, int32_t last,
+                                           double& midpoint) {
+    if (last >= samples.GetCount()) return false;
+    double tried = kNeutral;
+    if (!Follows(samples, first, last, tried)) {
+        tried = FindMidpoint(samples, first, last);
+        if (!Follows(samples, first, last, tried)) return false;
     }
+    midpoint = tried;
     return true;
 }
 
@@ -200,62 +217,47 @@ void GOShadingFunctionStitcher::Simplify() {
 
 // The new function.
 
-namespace {
+static GADict MakeFunctionDict(const GADoc& doc, int32_t type, const GArray<double>& domain) {
+    const GADict dict(doc, GAStorage::Indirect);
+    dict.Put(GNameKey("FunctionType"), GANumber(doc, type, GAStorage::Direct));
+    dict.Put(GNameKey("Domain"), GAMakeNumbers(doc, domain));
+    return dict;
+}
 
-class Writer {
-  public:
-    explicit Writer(const GADoc& doc) : doc_(doc) {}
-
-    GAObject Number(double number) const { return GANumber(doc_, number, GAStorage::Direct); }
-    GAArray Numbers(const GArray<double>& numbers) const {
-        const GAArray array(doc_, GAStorage::Direct);
-        for (double number : numbers) array.Append(Number(number));
-        return array;
-    }
-    GADict Function(int32_t type, const GArray<double>& domain) const {
-        const GADict dict(doc_, GAStorage::Indirect);
-        dict.Put(GNameKey("FunctionType"), Number(type));
-        dict.Put(GNameKey("Domain"), Numbers(domain));
-        return dict;
-    }
-    GADict Piece(const GOColor& first, const GOColor& last, double midpoint) const {
-        GArray<double> c0, c1;
-        first.GetValue()->GetComponents(c0);
-        last.GetValue()->GetComponents(c1);
-        const GADict dict = Function(2, {0, 1});
-        dict.Put(GNameKey("N"), Number(GIsClose(midpoint, kNeutral) ? 1 : std::log(0.5) / std::log(midpoint)));
-        dict.Put(GNameKey("C0"), Numbers(c0));
-        dict.Put(GNameKey("C1"), Numbers(c1));
-        return dict;
-    }
-
-  private:
-    const GADoc& doc_;
-};
-
-}  // namespace
+static GADict MakePiece(const GADoc& doc, const GOColor& first, const GOColor& last, double midpoint) {
+    GArray<double> c0, c1;
+    first.GetValue()->GetComponents(c0);
+    last.GetValue()->GetComponents(c1);
+    const GADict dict = MakeFunctionDict(doc, 2, {0, 1});
+    dict.Put(GNameKey("N"), GANumber(doc, GetExponent(midpoint), GAStorage::Direct));
+    dict.Put(GNameKey("C0"), GAMakeNumbers(doc, c0));
+    dict.Put(GNameKey("C1"), GAMakeNumbers(doc, c1));
+    return dict;
+}
 
 GSharedObject<GOFunction> GOShadingFunctionStitcher::CreateFunction(const GADoc& doc) const {
     if (stops_.GetCount() < 2) return nullptr;
-    const Writer writer(doc);
     const GAArray functions(doc, GAStorage::Direct);
     GArray<double> bounds, encode;
-    const auto append = [&](const GOColor& first, const GOColor& last, double midpoint, double end) {
-        functions.Append(writer.Piece(first, last, midpoint));
-        encode.AppendRange({0, 1});
+    const auto append = [&](const Stop& from, const GOColor& to, double end) {
+        if (from.runsBackwards) {
+            functions.Append(MakePiece(doc, to, from.color, 1 - from.midpoint));
+            encode.AppendRange({1, 0});
+        } else {
+            functions.Append(MakePiece(doc, from.color, to, from.midpoint));
+            encode.AppendRange({0, 1});
+        }
         bounds.Append(end);
     };
     const Stop &first = stops_.GetFirst(), &last = stops_.GetLast();
-    if (domain_.start < first.position) append(first.color, first.color, kNeutral, first.position);
-    for (int32_t i = 1; i < stops_.GetCount(); ++i) {
-        append(stops_[i - 1].color, stops_[i].color, stops_[i - 1].midpoint, stops_[i].position);
-    }
-    if (last.position < domain_.end) append(last.color, last.color, kNeutral, domain_.end);
+    if (domain_.start < first.position) append({first.color, domain_.start, kNeutral}, first.color, first.position);
+    for (int32_t i = 1; i < stops_.GetCount(); ++i) append(stops_[i - 1], stops_[i].color, stops_[i].position);
+    if (last.position < domain_.end) append({last.color, last.position, kNeutral}, last.color, domain_.end);
 
-    const GADict dict = writer.Function(3, {std::min(domain_.start, first.position), bounds.GetLast()});
+    const GADict dict = MakeFunctionDict(doc, 3, {std::min(domain_.start, first.position), bounds.GetLast()});
     bounds.RemoveLast();
     dict.Put(GNameKey("Functions"), functions);
-    dict.Put(GNameKey("Bounds"), writer.Numbers(bounds));
-    dict.Put(GNameKey("Encode"), writer.Numbers(encode));
+    dict.Put(GNameKey("Bounds"), GAMakeNumbers(doc, bounds));
+    dict.Put(GNameKey("Encode"), GAMakeNumbers(doc, encode));
     return GOObjectFactory::Get()->GetFunction(dict);
 }
