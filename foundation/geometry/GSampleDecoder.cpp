@@ -32,7 +32,8 @@ void GSampleEncoder::Encode(const GArray<double>& values, GArray<uint32_t>& samp
     samples.RemoveAll();
     int32_t count = std::min(values.GetCount(), offsets_.GetCount());
     for (int32_t i = 0; i < count; ++i) {
-        double sample = (values[i] - offsets_[i]) * scales_[i];
+        // A value that was decoded may come back a hair below its sample.
+        double sample = (values[i] - offsets_[i]) * scales_[i] + 1e-6;
         samples.Append(static_cast<uint32_t>(sample > 0 ? std::min(sample, largest_) : 0));
     }
 }

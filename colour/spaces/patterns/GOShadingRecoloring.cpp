@@ -5,6 +5,7 @@
 #include "colour/management/GCColorManipulation.h"
 #include "colour/spaces/GOColorSpaceHelpers.h"
 #include "colour/spaces/functions/GOConvertingFunctions.h"
+#include "colour/spaces/functions/GOFunctionType2.h"
 #include "colour/spaces/functions/GOFunctionType3.h"
 #include "colour/spaces/patterns/GOShadingFunctionStitcher.h"
 #include "colour/spaces/patterns/GOShadingImp.h"
@@ -55,7 +56,7 @@ void PutRange(const GADict& dict, GFunction& colors) {
 // Converts the colours of a mesh and collects its new data.
 class GOShadingColorConvertor : public GOShadingVertexOperator {
   public:
-    GOShadingColorConvertor(GFunction& colors, const GOColorSpaceResource& target) : colors_(colors), target_(target) {}
+    GOShadingColorConvertor(GFunction& colors, GOColorSpaceResource& target) : colors_(colors), target_(target) {}
 
     void Apply(GOShadingVertexBase& element) override {
         GArray<GOColor> colors;
@@ -83,12 +84,15 @@ class GOShadingColorConvertor : public GOShadingVertexOperator {
         target_.GetDefaultDecode(ranges);
         decode.AppendRange(GOFlattenRanges(ranges));
         dict.Put(GNameKey("Decode"), GAMakeNumbers(doc, decode));
+        const GNameKey width("BitsPerComponent");
+        dict.Put(width, GANumber(doc, GOShadingVertexBase::GetConvertedWidth(dict.GetNumber(width).GetInt()),
+                                 GAStorage::Direct));
         return GAStream(doc, dict, data_, {GAFlateFilterImp::Create(1, 1, 1, 8)}, false);
     }
 
   private:
     GFunction& colors_;
-    const GOColorSpaceResource& target_;
+    GOColorSpaceResource& target_;
     GBuffer data_;
     GMemoryOutStream stream_{data_};
     GBitWriter writer_{&stream_};
@@ -102,7 +106,13 @@ void GOConvertFunctionEntry(const GADict& dict, GNameKey key, double missing, GF
     if (isThere || out.GetCount() != 1 || !GIsClose(out[0], missing)) dict.Put(key, GAMakeNumbers(dict.GetDoc(), out));
 }
 
-GAObject GOConvertType2Function(GOFunction& function, GFunction& colors, const GADoc& doc) {
+bool HasExactForm(const GOFunction& function) {
+    return function.GetKind() == GOFunctionKind::Exponential || function.GetKind() == GOFunctionKind::Stitching;
+}
+
+}  // namespace
+
+GAObject GOConvertType2Function(GOFunctionType2& function, GFunction& colors, const GADoc& doc) {
     const GAObject copy = GACloneShallow(function.GetPDFObject(), doc);
     const GADict dict = GAGetDictOf(copy);
     PutRange(dict, colors);
@@ -123,16 +133,10 @@ GAObject GOConvertType3Function(GOFunctionType3& function, GFunction& colors, co
     return copy;
 }
 
-bool HasExactForm(const GOFunction& function) {
-    return function.GetKind() == GOFunctionKind::Exponential || function.GetKind() == GOFunctionKind::Stitching;
-}
-
-}  // namespace
-
 GAObject GOConvertFunction(GOFunction& function, GFunction& colors, const GADoc& doc) {
     switch (function.GetKind()) {
         case GOFunctionKind::Exponential:
-            return GOConvertType2Function(function, colors, doc);
+            return GOConvertType2Function(static_cast<GOFunctionType2&>(function), colors, doc);
         case GOFunctionKind::Stitching:
             return GOConvertType3Function(static_cast<GOFunctionType3&>(function), colors, doc);
         default:

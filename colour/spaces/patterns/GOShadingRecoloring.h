@@ -6,6 +6,8 @@ class GADoc;
 class GFunction;
 class GOColorSpaceResource;
 class GOFunction;
+class GOFunctionType2;
+class GOFunctionType3;
 class GOShadingResource;
 
 // Shadings in another colour space: new PDF objects in the shading's document, while the shading and all that it refers
@@ -24,4 +26,6 @@ GAObject GOConvertShadingDict(GOShadingResource& shading, GOColorSpaceResource& 
 // The null object for a shading without a function.
 GAObject GOConvertShadingFunction(GOShadingResource& shading, GFunction& colors);
 GAObject GOConvertFunction(GOFunction& function, GFunction& colors, const GADoc& doc);
+GAObject GOConvertType2Function(GOFunctionType2& function, GFunction& colors, const GADoc& doc);
+GAObject GOConvertType3Function(GOFunctionType3& function, GFunction& colors, const GADoc& doc);
 GAObject GOMakeSampledConversion(GFunction& function, GFunction& colors, const GADoc& doc);

@@ -40,18 +40,16 @@ void GOShadingVertexBase::GetColors(GArray<GOColor>& colors) const {
     }
 }
 
-void GOShadingVertexBase::SetColors(const GArray<GArray<double>>& colors, const GOColorSpaceResource& target) {
+void GOShadingVertexBase::SetColors(const GArray<GArray<double>>& colors, GOColorSpaceResource& target) {
     GODecodeRanges ranges;
-    target.GetDefaultDecode(ranges);
-    const GSampleEncoder encoder(GOFlattenRanges(ranges), layout_.bitsPerComponent);
+    layout_.components = target.GetDefaultDecode(ranges);
+    layout_.bitsPerComponent = GetConvertedWidth(layout_.bitsPerComponent);
+    const GArray<double> decode = GOFlattenRanges(ranges);
+    decoder_ = GSampleDecoder(decode, layout_.bitsPerComponent);
+    space_ = &target;
+    const GSampleEncoder encoder(decode, layout_.bitsPerComponent);
     colors_.SetCount(colors.GetCount());
-    for (int32_t i = 0; i < colors.GetCount(); ++i) {
-        GArray<double> components = colors[i];
-        for (int32_t j = 0; j < components.GetCount() && j < ranges.GetCount(); ++j) {
-            components[j] = GOClamp(components[j], ranges[j].first, ranges[j].second);
-        }
-        encoder.Encode(components, colors_[i]);
-    }
+    for (int32_t i = 0; i < colors.GetCount(); ++i) encoder.Encode(colors[i], colors_[i]);
 }
 
 void GOShadingVertexBase::Write(GBitWriter& writer) const {
@@ -63,7 +61,8 @@ void GOShadingVertexBase::Write(GBitWriter& writer) const {
     writer.AlignToByte();
 }
 
-GOShadingVertexReader::GOShadingVertexReader(GOShadingImp& shading) : space_(shading.GetColorSpace()) {
+GOShadingVertexReader::GOShadingVertexReader(GOShadingImp& shading)
+    : space_(shading.GetColorSpace()), data_(shading.GetPDFObject().ToStream().GetStream(true)), reader_(data_.get()) {
     const int32_t type = shading.GetShadingType();
     const GAStream stream = shading.GetPDFObject().ToStream();
     const GOMeshWidths widths = GOReadMeshWidths(stream.GetDict(), type != 5);
@@ -71,13 +70,15 @@ GOShadingVertexReader::GOShadingVertexReader(GOShadingImp& shading) : space_(sha
     const GArray<double> decode = GOReadNumbers(stream.GetDict().GetArray(GNameKey("Decode")));
     if (decode.GetCount() < 4 + 2 * int64_t{layout_.components}) throw GAExWrongObjectType();
     ranges_.AppendRange(decode.GetData() + 4, 2 * layout_.components);
-    data_ = stream.GetStream(true);
 }
 
 GOShadingVertexReader::~GOShadingVertexReader() = default;
 
+std::unique_ptr<GOShadingVertexBase> GOShadingVertexReader::ReadNext() {
+    auto element = std::make_unique<GOShadingVertexBase>(layout_, ranges_, *space_);
+    return element->Read(reader_) ? std::move(element) : nullptr;
+}
+
 void GOShadingVertexReader::ForEach(GOShadingVertexOperator& operation) {
-    GBitReader reader(data_.get());
-    GOShadingVertexBase element(layout_, ranges_, *space_);
-    while (element.Read(reader)) operation.Apply(element);
+    while (const auto element = ReadNext()) operation.Apply(*element);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 
@@ -33,12 +34,14 @@ class GOShadingVertexBase {
     bool Read(GBitReader& reader);
 
     void GetColors(GArray<GOColor>& colors) const;
-    // As many as there were, with the components of the target. Samples keep their width.
-    void SetColors(const GArray<GArray<double>>& colors, const GOColorSpaceResource& target);
+    // As many as there were, with the components of the target, whose element this is from then on.
+    void SetColors(const GArray<GArray<double>>& colors, GOColorSpaceResource& target);
+    // The width of the samples that SetColors makes: a bit that chooses from a palette can't hold what it chose.
+    static int32_t GetConvertedWidth(int32_t bitsPerComponent) { return std::max(bitsPerComponent, 8); }
     void Write(GBitWriter& writer) const;
 
   private:
-    const Layout layout_;
+    Layout layout_;
     GSampleDecoder decoder_;
     GSharedObject<GOColorSpaceResource> space_;
     uint32_t flag_ = 0;
@@ -58,6 +61,9 @@ class GOShadingVertexReader {
     // Throws GAExWrongObjectType for widths that PDF doesn't have and for a short Decode.
     explicit GOShadingVertexReader(GOShadingImp& shading);
     ~GOShadingVertexReader();
+    // Null at the end of the data; a part of an element is none.
+    std::unique_ptr<GOShadingVertexBase> ReadNext();
+    // For all elements that are left.
     void ForEach(GOShadingVertexOperator& operation);
 
   private:
@@ -65,4 +71,5 @@ class GOShadingVertexReader {
     GArray<double> ranges_;
     GSharedObject<GOColorSpaceResource> space_;
     std::unique_ptr<GInStream> data_;
+    GBitReader reader_;
 };
