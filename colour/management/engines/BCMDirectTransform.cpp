@@ -114,8 +114,11 @@ std::optional<XYZ> FindPrintedBlack(const BCMEngineProfile& profile, const BCMCo
     const BCMTag tag = profile.FindTag(kFromPCS[0]);
     if (!BCMColorTable::Accepts(tag, 3, 4)) return {};
     const BCMColorTable inks(tag);
-    const float neutral = inks.IsWide() ? 32768 / 65535.0f : 128 / 255.0f;
-    const float black[] = {0, neutral, neutral};
+    // Version 4 moves black to its own on the way in; this is the Lab of kPerceptualBlack.
+    const XYZ lab = profile.GetVersion() >= 4 ? XYZ{3.1372f, 0.0454f, -0.0095f} : XYZ{};
+    const float lightness = inks.IsWide() ? 652.8f / 65535 : 1 / 100.0f,
+                step = inks.IsWide() ? 256 / 65535.0f : 1 / 255.0f;
+    const float black[] = {lab[0] * lightness, (lab[1] + 128) * step, (lab[2] + 128) * step};
     const BCMColorTable::Point ink = inks.Evaluate(black);
     const float color[] = {ink[0], ink[1], ink[2], ink[3]};
     return NeutralBlack(TableToXYZ(table, true, color));

@@ -9,28 +9,34 @@
 
 namespace {
 
-BCMEngineProfileRef Open(const GPathName& path) {
-    const GCICCProfile profile(path);
-    return BCMLittleCMS().OpenProfile(profile.GetData().GetData(), profile.GetData().GetLength());
+// With another major version in its header, unless that is 0.
+BCMEngineProfileRef Open(const GPathName& path, uint8_t version = 0) {
+    GBuffer data = GCICCProfile(path).GetData();
+    if (version) data.GetWritableData()[8] = static_cast<char>(version);
+    return BCMLittleCMS().OpenProfile(data.GetData(), data.GetLength());
 }
 
 // Bitmaps always go through the library; colours have to come out the same without it.
 TEST(BCMDirectTransform, GivesTheLibrarysColors) {
     const GCTestSettings start;
     const BCMEngineProfileRef screen = Open(GCTestSettings::GetProfilePath("RGB"));
-    const GPathName sources[] = {GCTestSettings::GetProfilePath("Gray"),
-                                 GSpecialFolder(kFolderICCProfiles).Combine("AdobeRGB1998.icc"),
-                                 GCTestSettings::GetProfilePath("CMYK"), GCTestSettings::GetProfilePath("XYZ"),
-                                 GCTestSettings::GetProfilePath("Lab")};
+    const std::pair<GPathName, uint8_t> sources[] = {
+        {GCTestSettings::GetProfilePath("Gray"), 0},
+        {GSpecialFolder(kFolderICCProfiles).Combine("AdobeRGB1998.icc"), 0},
+        {GCTestSettings::GetProfilePath("CMYK"), 0},
+        {GCTestSettings::GetProfilePath("CMYK"), 4},
+        {GCTestSettings::GetProfilePath("XYZ"), 0},
+        {GCTestSettings::GetProfilePath("Lab"), 0}};
     constexpr int kCount = 2000;
-    for (const GPathName& path : sources) {
-        const BCMEngineProfileRef source = Open(path);
+    for (const auto& [path, version] : sources) {
+        const BCMEngineProfileRef source = Open(path, version);
         const BCMColorSpace space = source->GetColorSpace();
         for (int32_t settings = 0; settings < 6; ++settings) {
             const int32_t intent = settings / 2;
             const bool compensate = settings % 2;
-            SCOPED_TRACE(testing::Message() << path.GetFileName().GetBytes().GetView() << ", intent " << intent
-                                            << (compensate ? ", compensated" : ""));
+            SCOPED_TRACE(testing::Message()
+                         << path.GetFileName().GetBytes().GetView() << ", version " << source->GetVersion()
+                         << ", intent " << intent << (compensate ? ", compensated" : ""));
             const auto direct = BCMDirectTransform::Create(*source, *screen, intent, compensate);
             ASSERT_TRUE(direct);
             const auto library = BCMLittleCMS().CreateLink(source, screen, intent, 16, compensate);
