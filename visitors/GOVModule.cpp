@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <iterator>
 
+#include "colour/management/GCColorManipulation.h"
 #include "foundation/messages/GStringTables.h"
 #include "model/document/GOModel.h"
 
@@ -13,10 +14,15 @@ static const GDefaultString boxLetters[] = {
 
 bool GOVInitialize() {
     if (!GOInitialize()) return false;
+    if (!GCInitColorManagement()) {
+        GOTerminate();
+        return false;
+    }
     GRegisterDefaultStrings("Neutral", "WinAnsiEncoding", boxLetters, std::size(boxLetters));
     return true;
 }
 
 void GOVTerminate() {
+    GCTermColorManagement();
     GOTerminate();
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "colour/management/GCColorManipulation.h"
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "foundation/text/GString.h"
@@ -11,11 +12,19 @@
 #include "model/document/errors/GOErrorReporter.h"
 #include "model/document/errors/GOException.h"
 #include "visitors/GOVGatherColorInfo.h"
+#include "visitors/GOVModule.h"
 #include "visitors/GOVSelect.h"
 
 namespace {
 
 const std::string kSquares = "0 0 1 1 re f 0 0 2 2 re f 0 0 3 3 re f 0 0 4 4 re f";
+
+TEST(GOVModuleTest, StartsAndStopsTheColorModule) {
+    ASSERT_TRUE(GOVInitialize());
+    EXPECT_NE(GCGetColorManipulation(), nullptr);
+    GOVTerminate();
+    EXPECT_EQ(GCGetColorManipulation(), nullptr);
+}
 
 TEST(GOVSelectOperatorTest, SelectsWhatFormsHoldToo) {
     GTestDocument document(GMakePageText(

@@ -13,7 +13,10 @@ class GCTestSettings {
         GCGetColorManipulation()->PushSettings();
         GCGetColorManipulation()->SetEngineType(GCEngineType::LittleCMS);
     }
-    ~GCTestSettings() { GCTermColorManagement(); }
+    ~GCTestSettings() {
+        GCGetColorManipulation()->PopSettings();
+        GCTermColorManagement();
+    }
 
     // "Gray", "RGB", "CMYK", "Lab" or "XYZ".
     static GPathName GetProfilePath(const char* family) {

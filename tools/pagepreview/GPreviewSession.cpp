@@ -72,7 +72,6 @@ void ConfigureColorStack(GCColorManipulation& colors, bool otherObjects) {
 }
 
 void SetUpColor() {
-    GCInitColorManagement();
     GCColorManipulation& colors = *GCGetColorManipulation();
     colors.PushSettings();
     ConfigureColorStack(colors, false);
@@ -103,7 +102,6 @@ GPreviewSession::GPreviewSession() {
 
 void GPreviewSession::End() try {
     GCGetColorManipulation()->PopSettings();
-    GCTermColorManagement();
     GOFontManager::Get()->PopFileManager();
     GOErrorReporter::Set(nullptr);
     GprTerminate();
