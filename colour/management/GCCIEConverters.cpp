@@ -22,10 +22,11 @@ void AppendXYZ(const GCWhitePointScale& scale, double x, double y, double z, GAr
     output.AppendRange(xyz, 3);
 }
 
-// Hands out the colours of XYZ as seen under another white point.
+// Empties the output, and hands out the colours of XYZ as seen under another white point.
 template <class Take>
-void ForEachXYZ(const GArray<double>& input, const GArray<double>& whitePoint, Take take) {
+void ForEachXYZ(const GArray<double>& input, const GArray<double>& whitePoint, GArray<double>& output, Take take) {
     GCCheckInputCount(input, 3);
+    output.RemoveAll();
     GCWhitePointScale scale;
     scale.InitFromD50(whitePoint);
     for (int32_t i = 0; i < input.GetCount(); i += 3) {
@@ -90,15 +91,13 @@ void GCLabToXYZ::ConvertColors(const GArray<double>& input, GArray<double>& outp
 
 void GCXYZToCalGray::ConvertColors(const GArray<double>& input, GArray<double>& output) const {
     const double white = target_.GetWhitePoint()[1], exponent = 1 / target_.GetGamma();
-    output.RemoveAll();
-    ForEachXYZ(input, target_.GetWhitePoint(),
+    ForEachXYZ(input, target_.GetWhitePoint(), output,
                [&](double, double y, double) { output.Append(GCClampToUnit(Power(y / white, exponent))); });
 }
 
 void GCXYZToCalRGB::ConvertColors(const GArray<double>& input, GArray<double>& output) const {
     const GArray<double>&gamma = target_.GetGamma(), &n = target_.GetInverseMatrix();
-    output.RemoveAll();
-    ForEachXYZ(input, target_.GetWhitePoint(), [&](double x, double y, double z) {
+    ForEachXYZ(input, target_.GetWhitePoint(), output, [&](double x, double y, double z) {
         for (int32_t i = 0; i < 3; ++i) {
             const double linear = n[3 * i] * x + n[3 * i + 1] * y + n[3 * i + 2] * z;
             output.Append(GCClampToUnit(Power(linear, 1 / gamma[i])));
@@ -108,8 +107,7 @@ void GCXYZToCalRGB::ConvertColors(const GArray<double>& input, GArray<double>& o
 
 void GCXYZToLab::ConvertColors(const GArray<double>& input, GArray<double>& output) const {
     const GArray<double>&white = target_.GetWhitePoint(), &range = target_.GetRanges();
-    output.RemoveAll();
-    ForEachXYZ(input, white, [&](double x, double y, double z) {
+    ForEachXYZ(input, white, output, [&](double x, double y, double z) {
         const double fx = LightnessOf(x / white[0]), fy = LightnessOf(y / white[1]), fz = LightnessOf(z / white[2]);
         const double lab[] = {116 * fy - 16, 500 * (fx - fy), 200 * (fy - fz)};
         for (int32_t i = 0; i < 3; ++i) output.Append(Within(lab[i], range[2 * i], range[2 * i + 1]));

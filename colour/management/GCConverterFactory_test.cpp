@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include "colour/management/GCCIEConverters.h"
 #include "colour/management/GCConversionInfo.h"
 #include "colour/management/GCDeviceConverters.h"
 #include "colour/management/GCException.h"
+#include "colour/management/GCReferenceSpaces.h"
 #include "foundation/geometry/GFunction.h"
+#include "foundation/messages/GException.h"
 
 namespace {
 
@@ -133,6 +136,12 @@ TEST(ConversionInfo, ClampsWholeColors) {
     GCObjectInfo info(1, Array({2, -1, 0.5, 0.1, 0.2, 9}), GCDeviceRGB(), nullptr, 0);
     info.ClampComponents();
     EXPECT_EQ(info.GetComponents(), Array({1, 0, 0.5, 0.1, 0.2, 1}));
+}
+
+TEST(CIEConverters, LeaveTheOutputWhenTheInputIsNoWholeColor) {
+    GArray<double> output{7};
+    EXPECT_THROW(GCXYZToCalRGB(GCGetD50RGB()).Convert({1, 1}, {}, nullptr, nullptr, output), GException);
+    EXPECT_EQ(output, GArray<double>{7});
 }
 
 }  // namespace
