@@ -20,9 +20,8 @@ BCMEngineDLProfileRef BCMBaseEngine::OpenDeviceLinkProfile(const void* bytes, in
     return GMakeShared<BCMEngineDLProfile>(Open(bytes, size), bytes, size, GetEngineId());
 }
 
-void BCMBaseEngine::CheckProfile(const BCMEngineProfile* profile) const {
-    if (!profile) throw BCMException("profile invalid");
-    if (profile->GetEngineId() != GetEngineId()) throw BCMException("Profiles do not match");
+void BCMBaseEngine::CheckProfile(const BCMEngineProfile& profile, const Texts& texts) const {
+    if (profile.GetEngineId() != GetEngineId()) throw BCMException(texts.otherEngine);
 }
 
 // Without an intent, the last profile's own counts; one that the library doesn't know is perceptual.
@@ -41,7 +40,7 @@ BCMEngineLink::Recipe BCMBaseEngine::MakeRecipe(const BCMEngineProfile& last, in
 BCMEngineLinkRef BCMBaseEngine::CreateMultiLink(const std::vector<BCMEngineProfileRef>& profiles, int32_t intent,
                                                 int32_t bits, bool blackPointCompensation) const {
     if (profiles.empty()) throw BCMException(GetTexts().notLinked);
-    for (const auto& profile : profiles) CheckProfile(profile.Get());
+    for (const auto& profile : profiles) CheckProfile(*profile, GetTexts());
     BCMEngineLink::Recipe recipe = MakeRecipe(*profiles.back(), intent, bits, blackPointCompensation);
     recipe.profiles = profiles;
     for (const auto& profile : profiles) recipe.spaces.push_back(profile->GetColorSpace());
@@ -50,11 +49,12 @@ BCMEngineLinkRef BCMBaseEngine::CreateMultiLink(const std::vector<BCMEngineProfi
 
 BCMEngineLinkRef BCMBaseEngine::CreateLinkFromDeviceLink(const BCMEngineDLProfileRef& link, int32_t intent,
                                                          int32_t bits, bool blackPointCompensation) const {
-    CheckProfile(link.Get());
+    const Texts texts = GetDeviceLinkTexts(intent);
+    CheckProfile(*link, texts);
     BCMEngineLink::Recipe recipe = MakeRecipe(*link, intent, bits, blackPointCompensation);
     recipe.profiles = {link};
     recipe.spaces = {link->GetInputColorSpace(), link->GetOutputColorSpace()};
-    return GMakeShared<BCMEngineLink>(std::move(recipe), GetTexts().notLinked);
+    return GMakeShared<BCMEngineLink>(std::move(recipe), texts.notLinked);
 }
 
 bool BCMBaseEngine::GetPostScriptCRD(const BCMEngineProfileRef& profile, int32_t intent, Writer writer, void* context,
@@ -69,7 +69,7 @@ bool BCMBaseEngine::GetPostScriptCSA(const BCMEngineProfileRef& profile, int32_t
 
 bool BCMBaseEngine::WritePostScript(const BCMEngineProfileRef& profile, bool isRendering, int32_t intent,
                                     bool blackPointCompensation, Writer writer, void* context) const {
-    CheckProfile(profile.Get());
+    CheckProfile(*profile, GetTexts());
     const auto create = isRendering ? cmsGetPostScriptCRD : cmsGetPostScriptCSA;
     const uint32_t flags = blackPointCompensation ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0;
     const auto known = static_cast<uint32_t>(intent >= kBCMPerceptual && intent <= kBCMAbsolute ? intent : 0);

@@ -42,8 +42,10 @@ class BCMBaseEngine {
         const char* notOpened;
         const char* notLinked;
         const char* wrongBits;
+        const char* otherEngine = "Profiles do not match";
     };
     virtual const Texts& GetTexts() const = 0;
+    virtual Texts GetDeviceLinkTexts(int32_t /*intent*/) const { return GetTexts(); }
     // What the library is told of a transform that ends with the given profile.
     virtual BCMEngineLink::Recipe MakeRecipe(const BCMEngineProfile& last, int32_t intent, int32_t bits,
                                              bool blackPointCompensation) const;
@@ -52,7 +54,7 @@ class BCMBaseEngine {
 
   private:
     void* Open(const void* bytes, int32_t size) const;
-    void CheckProfile(const BCMEngineProfile* profile) const;
+    void CheckProfile(const BCMEngineProfile& profile, const Texts& texts) const;
     bool WritePostScript(const BCMEngineProfileRef& profile, bool isRendering, int32_t intent,
                          bool blackPointCompensation, Writer writer, void* context) const;
 };

@@ -11,6 +11,7 @@ class BCMColorSync : public BCMBaseEngine {
 
   protected:
     const Texts& GetTexts() const override;
+    Texts GetDeviceLinkTexts(int32_t intent) const override;
     BCMEngineLink::Recipe MakeRecipe(const BCMEngineProfile& last, int32_t intent, int32_t bits,
                                      bool blackPointCompensation) const override;
     bool RefusePostScript() const override { return false; }

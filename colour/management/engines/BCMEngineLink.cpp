@@ -131,6 +131,12 @@ bool BCMEngineLink::MatchBitmap(int64_t count, const uint8_t* input, uint8_t* ou
         std::max(GetChannelCount(0), GetChannelCount(GetProfileCount() - 1)) > 4) {
         throw BCMException("unable to get bitmap color space");
     }
+    const bool isMatched = TransformBitmap(count, input, output);
+    if (!isMatched && recipe_.bitmapFailure) throw BCMException(recipe_.bitmapFailure);
+    return isMatched;
+}
+
+bool BCMEngineLink::TransformBitmap(int64_t count, const uint8_t* input, uint8_t* output) {
     if (!transform_) Build(false);
     if (!transform_ || count > UINT32_MAX) return false;
     CountColors(count);

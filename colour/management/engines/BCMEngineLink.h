@@ -14,13 +14,16 @@
 // tables would have paid, it is built again with them.
 class BCMEngineLink : public GRefCount {
   public:
+    static constexpr char kInvalid[] = "Link invalid";
+
     struct Recipe {
-        std::vector<GSharedObject<BCMEngineProfile>> profiles;
+        std::vector<BCMEngineProfileRef> profiles;
         std::vector<BCMColorSpace> spaces;
         int32_t intent = 0;
         int32_t bits = 16;
         bool blackPointCompensation = false;
-        bool allowsManyInks = false;  // 16 bits for more than four channels
+        bool allowsManyInks = false;          // 16 bits for more than four channels
+        const char* bitmapFailure = nullptr;  // thrown in place of the answer false
     };
 
     // Throws with the given text when the library refuses.
@@ -35,12 +38,14 @@ class BCMEngineLink : public GRefCount {
     // Colours in their natural ranges; values outside are clamped. The link must be one of 16 bits. False, and nothing
     // written, when the library fails.
     bool MatchColors(int64_t count, const double* input, double* output);
-    // Pixels as the link was made for, 8 or 16 bits a sample.
+    // Pixels as the link was made for, 8 or 16 bits a sample. False when the library fails, unless the recipe has a
+    // text for that.
     bool MatchBitmap(int64_t count, const uint8_t* input, uint8_t* output);
 
   private:
     void Build(bool optimised);
     void CountColors(int64_t count);
+    bool TransformBitmap(int64_t count, const uint8_t* input, uint8_t* output);
 
     Recipe recipe_;
     std::unique_ptr<BCMDirectTransform> direct_;
@@ -49,4 +54,4 @@ class BCMEngineLink : public GRefCount {
     bool optimised_ = false;
 };
 
-using BCMEngineLinkRef = GSharedObject<BCMEngineLink>;
+using BCMEngineLinkRef = BCMHandle<BCMEngineLink>;

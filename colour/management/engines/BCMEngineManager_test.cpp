@@ -45,6 +45,36 @@ TEST_P(ColorEngine, SaysInItsOwnWordsWhatIsWrong) {
               isColorSync ? "bits per sample wrong" : "bitsPerSample not 8 or 16");
 }
 
+TEST_P(ColorEngine, SaysInItsOwnWordsWhatIsWrongWithADeviceLink) {
+    const bool isColorSync = GetParam() == BCMEngineId::ColorSync;
+    const BCMBaseEngine& other = GetEngine(isColorSync ? BCMEngineId::LittleCMS : BCMEngineId::ColorSync);
+    // No link can be made of it: its other side is Lab.
+    const GBuffer data = GCICCProfile(GCTestSettings::GetProfilePath("CMYK")).GetData();
+    const auto errorOfLink = [&](const BCMBaseEngine& opener, int32_t intent) {
+        const auto link = opener.OpenDeviceLinkProfile(data.GetData(), data.GetLength());
+        return ErrorOf([&] { engine_.CreateLinkFromDeviceLink(link, intent, 16, false); });
+    };
+    EXPECT_EQ(errorOfLink(other, kBCMNoIntent), isColorSync ? "Error misMatchingTypes" : "Profiles do not match");
+    EXPECT_EQ(errorOfLink(engine_, kBCMNoIntent), isColorSync ? "Error Creating Link" : "Error creating Link");
+    engine_.SetUseAdobeCMM(true);
+    EXPECT_EQ(errorOfLink(other, kBCMNoIntent), "Profiles do not match");
+    EXPECT_EQ(errorOfLink(engine_, kBCMNoIntent), isColorSync ? "ErrorCreatingLink" : "Error creating Link");
+    EXPECT_EQ(errorOfLink(engine_, kBCMRelative), isColorSync ? "Error Creating Link" : "Error creating Link");
+    engine_.SetUseAdobeCMM(false);
+}
+
+TEST_P(ColorEngine, RefusesABitmapThatTheLibraryCannotCount) {
+    const BCMEngineLinkRef link = engine_.CreateLink(Open("RGB"), Open("CMYK"), 0, 8, false);
+    EXPECT_EQ(ErrorOf([&] { EXPECT_FALSE(link->MatchBitmap(int64_t{1} << 32, nullptr, nullptr)); }),
+              GetParam() == BCMEngineId::ColorSync ? "unable to match colors" : "");
+}
+
+TEST_P(ColorEngine, RefusesEmptyHandles) {
+    EXPECT_EQ(ErrorOf([] { BCMEngineLinkRef()->GetProfileCount(); }), "Link invalid");
+    EXPECT_EQ(ErrorOf([] { BCMEngineProfileRef()->GetColorSpace(); }), "profile invalid");
+    EXPECT_EQ(ErrorOf([] { BCMEngineDLProfileRef()->GetInputColorSpace(); }), "profile invalid");
+}
+
 TEST_P(ColorEngine, NamesColorants) {
     EXPECT_EQ(Open("CMYK")->GetColorantName(3), "Black");
     EXPECT_EQ(Open("CMYK")->GetColorantName(4), "INVALID");

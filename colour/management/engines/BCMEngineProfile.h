@@ -18,6 +18,21 @@ class BCMException : public std::exception {
     std::string text_;
 };
 
+// What the engines hand out. An operation on an empty one throws BCMException with the text T::kInvalid.
+template <class T>
+class BCMHandle : public GSharedObject<T> {
+  public:
+    using GSharedObject<T>::GSharedObject;
+    BCMHandle() = default;
+    BCMHandle(GSharedObject<T> object) : GSharedObject<T>(std::move(object)) {}
+
+    T& operator*() const {
+        if (!*this) throw BCMException(T::kInvalid);
+        return *this->Get();
+    }
+    T* operator->() const { return &**this; }
+};
+
 // The order is not that of the channel counts.
 enum class BCMColorSpace : int32_t {
     XYZ = 0,
@@ -50,6 +65,8 @@ enum class BCMEngineId : int32_t { ColorSync = 1, LittleCMS = 2 };
 // An open profile; owns the library's handle.
 class BCMEngineProfile : public GRefCount {
   public:
+    static constexpr char kInvalid[] = "profile invalid";
+
     // Takes over the handle.
     BCMEngineProfile(void* handle, const void* bytes, int32_t size, BCMEngineId engine);
     BCMEngineProfile(const BCMEngineProfile&) = delete;
@@ -91,5 +108,5 @@ class BCMEngineDLProfile : public BCMEngineProfile {
     std::string GetOutputColorantName(int32_t index) const;
 };
 
-using BCMEngineProfileRef = GSharedObject<BCMEngineProfile>;
-using BCMEngineDLProfileRef = GSharedObject<BCMEngineDLProfile>;
+using BCMEngineProfileRef = BCMHandle<BCMEngineProfile>;
+using BCMEngineDLProfileRef = BCMHandle<BCMEngineDLProfile>;

@@ -25,7 +25,7 @@ Cache& GetCache() {
 }
 
 const BCMEngineProfileRef& Open(const GCProfileRef& profile) {
-    if (!profile) throw BCMException("profile invalid");
+    if (!profile) throw BCMException(BCMEngineProfile::kInvalid);
     OpenProfile& entry = GetCache().profiles[profile.Get()];
     if (!entry.opened) {
         entry.profile = profile;
