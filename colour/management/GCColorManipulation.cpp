@@ -33,6 +33,17 @@ Answer Ask(const Frames& frames, Question question, Answer fallback) {
     return fallback;
 }
 
+template <class Frames>
+GCSwitch AskSwitch(const Frames& frames, GCSwitch GCColorSettingsFrame::*which, GCSwitch fallback) {
+    return Ask(
+        frames,
+        [&](const GCColorSettingsFrame& frame, GCSwitch& answer) {
+            answer = frame.*which;
+            return answer != GCSwitch::Inherit;
+        },
+        fallback);
+}
+
 // A set entry answers, and so does one that says "none".
 bool AnswerWithEntry(const GCColorSettingsFrame::ProfileEntry* entry, GSharedObject<GCICCProfile>& answer) {
     if (!entry || entry->state == GCProfileState::Inherit) return false;
@@ -135,14 +146,8 @@ GCEngineType GCColorManipulation::GetEngineType() const {
 }
 
 bool GCColorManipulation::IsEnabled(bool otherObjects) const {
-    const bool allowed = Ask(
-        GetFrames(otherObjects),
-        [](const auto& frame, bool& on) {
-            on = frame.enabled == GCSwitch::On;
-            return frame.enabled != GCSwitch::Inherit;
-        },
-        true);
-    return allowed && GetEngineType() > GCEngineType::None;
+    return AskSwitch(GetFrames(otherObjects), &GCColorSettingsFrame::enabled, GCSwitch::On) == GCSwitch::On &&
+           GetEngineType() > GCEngineType::None;
 }
 
 int32_t GCColorManipulation::GetRenderingIntent(bool otherObjects) const {
@@ -155,24 +160,12 @@ int32_t GCColorManipulation::GetRenderingIntent(bool otherObjects) const {
         0);
 }
 
-bool GCColorManipulation::GetOverrideSource(bool otherObjects) const {
-    return Ask(
-        GetFrames(otherObjects),
-        [](const auto& frame, bool& on) {
-            on = frame.overrideSource == GCSwitch::On;
-            return frame.overrideSource != GCSwitch::Inherit;
-        },
-        false);
+GCSwitch GCColorManipulation::GetOverrideSource(bool otherObjects) const {
+    return AskSwitch(GetFrames(otherObjects), &GCColorSettingsFrame::overrideSource, GCSwitch::Off);
 }
 
-bool GCColorManipulation::GetOverrideTarget(bool otherObjects) const {
-    return Ask(
-        GetFrames(otherObjects),
-        [](const auto& frame, bool& on) {
-            on = frame.overrideTarget == GCSwitch::On;
-            return frame.overrideTarget != GCSwitch::Inherit;
-        },
-        false);
+GCSwitch GCColorManipulation::GetOverrideTarget(bool otherObjects) const {
+    return AskSwitch(GetFrames(otherObjects), &GCColorSettingsFrame::overrideTarget, GCSwitch::Off);
 }
 
 // Only the engines that can compensate have a say.

@@ -92,7 +92,7 @@ class GCColorManipulation {
     void SetEngineType(GCEngineType engine);
     void SetBlackPointCompensation(bool on);
     void SetRenderingIntent(int32_t intent, bool otherObjects);
-    // A profile counts once its state is Set.
+    // A profile counts once its state is Set. Throws for a file that isn't there.
     void SetDefaultProfilePath(GCColorFamily family, const GPathName& path, bool source, bool otherObjects);
     void SetDefaultProfileState(GCColorFamily family, bool source, GCProfileState state, bool otherObjects);
     void SetDeviceLink(const GCConversionKey& key, GCProfileState state, const Profile& link, bool otherObjects);
@@ -102,9 +102,9 @@ class GCColorManipulation {
     bool IsEnabledForKind(int32_t kind) const { return IsEnabled(GCIsOtherObjectKind(kind)); }
     int32_t GetRenderingIntent(bool otherObjects) const;
     bool GetBlackPointCompensation() const;
-    // Whether the profile of the document's output intent replaces the default one.
-    bool GetOverrideSource(bool otherObjects) const;
-    bool GetOverrideTarget(bool otherObjects) const;
+    // Whether the profile of the document's output intent replaces the default one: On or Off.
+    GCSwitch GetOverrideSource(bool otherObjects) const;
+    GCSwitch GetOverrideTarget(bool otherObjects) const;
     // May be null. Calibrated gray and RGB have the XYZ profile.
     Profile GetDefaultProfile(GCColorFamily family, bool source, bool otherObjects) const;
     Profile GetDefaultProfileForKind(GCColorFamily family, bool source, int32_t kind) const {

@@ -24,7 +24,7 @@ TEST(ColorModule, StartsWithColorSyncAndDefaultProfiles) {
     for (const bool others : {false, true}) {
         EXPECT_TRUE(settings.IsEnabled(others));
         EXPECT_EQ(settings.GetRenderingIntent(others), 0);
-        EXPECT_FALSE(settings.GetOverrideSource(others));
+        EXPECT_EQ(settings.GetOverrideSource(others), GCSwitch::Off);
         for (const auto family : {GCColorFamily::Gray, GCColorFamily::RGB, GCColorFamily::CMYK, GCColorFamily::Lab}) {
             EXPECT_EQ(settings.GetDefaultProfile(family, true, others)->GetColorFamily(), family);
         }
@@ -77,6 +77,11 @@ TEST(ColorModule, FindsDeviceLinksByFamiliesAndNames) {
     EXPECT_EQ(settings.FindDeviceLinkForKind(sameKey, 1), load("CMYK"));
     EXPECT_FALSE(settings.FindDeviceLinkForKind(sameKey, 3));
     EXPECT_FALSE(settings.FindDeviceLinkForKind(otherKey, 1));
+}
+
+TEST(ICCProfileCache, RefusesAFileThatIsNotThere) {
+    const GCTestSettings start;
+    EXPECT_THROW(GCICCProfileCache::Get()->GetProfileFromPath(GCTestSettings::GetProfilePath("Missing")), GException);
 }
 
 TEST(ICCProfileCache, KnowsEmbeddedProfilesByTheirBytes) {

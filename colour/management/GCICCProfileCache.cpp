@@ -1,11 +1,14 @@
 #include "colour/management/GCICCProfileCache.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <memory>
 
 #include "foundation/GLimits.h"
 #include "foundation/memory/GBigEndian.h"
 #include "foundation/streams/GInStream.h"
+#include "platform/files/GFileSystem.h"
+#include "platform/system/PUNIXSystemException.h"
 
 namespace {
 
@@ -48,6 +51,7 @@ GSharedObject<GCICCProfile> GCICCProfileCache::GetProfileFromPath(const GPathNam
     for (const Entry& entry : entries_) {
         if (entry.path == path) return entry.profile;
     }
+    if (!GFileSystem::IsExistingFile(path)) throw PUNIXSystemException(ENOENT);
     return Add(path, GMakeShared<GCICCProfile>(path));
 }
 

@@ -14,7 +14,7 @@ class GCICCProfileCache {
     static GCICCProfileCache* Get();
     static void Destroy();
 
-    // The file is read when the profile is first used.
+    // The file is read when the profile is first used. One that isn't there throws 40074 at once.
     GSharedObject<GCICCProfile> GetProfileFromPath(const GPathName& path);
     // Reads the stream from its start and leaves it there. The bytes may be no profile; ask HasKnownColorFamily.
     GSharedObject<GCICCProfile> GetProfileFromStream(GInStream& stream);

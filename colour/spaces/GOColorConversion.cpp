@@ -163,8 +163,8 @@ GSharedObject<GCICCProfile> GOGetConversionProfile(const GCColorSpace& space, in
     } else {
         profile = settings.GetDefaultProfileForKind(kind, isSource, objectKind);
         const bool isOther = GCIsOtherObjectKind(objectKind);
-        const bool overrides = isSource ? settings.GetOverrideSource(isOther) : settings.GetOverrideTarget(isOther);
-        if (overrides && settings.IsEnabledForKind(objectKind)) {
+        const GCSwitch overrides = isSource ? settings.GetOverrideSource(isOther) : settings.GetOverrideTarget(isOther);
+        if (overrides == GCSwitch::On && settings.IsEnabledForKind(objectKind)) {
             const auto intended = GetOutputIntentProfile();
             if (intended && intended->GetColorFamily() == kind) profile = intended;
         }
