@@ -3,6 +3,7 @@
 #include <openssl/err.h>
 
 #include <cstring>
+#include <exception>
 
 #include "foundation/encodings/GASCIIEncoding.h"
 #include "foundation/messages/GStringTables.h"
@@ -12,23 +13,41 @@ namespace {
 
 constexpr int32_t kFailureText = 10050;
 
-// OpenSSL's frames know nothing of exceptions: a stream that fails ends the data as an error.
+struct StreamState {
+    GInStream& stream;
+    GBuffer bytes;
+    std::exception_ptr failure;
+};
+
+StreamState* GetState(BIO* bio) {
+    return static_cast<StreamState*>(BIO_get_data(bio));
+}
+
+// OpenSSL's frames know nothing of exceptions, so one waits here until they are left.
 int ReadStream(BIO* bio, char* target, int length) noexcept {
+    StreamState& state = *GetState(bio);
+    if (state.failure) return -1;
     try {
-        GBuffer bytes;
-        const int32_t count = static_cast<GInStream*>(BIO_get_data(bio))->Read(bytes, length);
+        const int32_t count = state.stream.Read(state.bytes, length);
         if (count <= 0) return 0;
-        std::memcpy(target, bytes.GetData(), static_cast<size_t>(count));
+        std::memcpy(target, state.bytes.GetData(), static_cast<size_t>(count));
         return count;
     } catch (...) {
+        state.failure = std::current_exception();
         return -1;
     }
+}
+
+int DestroyState(BIO* bio) {
+    delete GetState(bio);
+    return 1;
 }
 
 const BIO_METHOD* GetStreamMethod() {
     static BIO_METHOD* const method = [] {
         BIO_METHOD* made = BIO_meth_new(BIO_TYPE_SOURCE_SINK, "GInStream glue");
         BIO_meth_set_read(made, ReadStream);
+        BIO_meth_set_destroy(made, DestroyState);
         BIO_meth_set_ctrl(made, [](BIO*, int command, long, void*) -> long { return command == BIO_CTRL_FLUSH; });
         return made;
     }();
@@ -46,9 +65,13 @@ GString MakeText(const GString& context) {
 GBIOPtr GInStreamBIO(GInStream& stream) {
     GBIOPtr bio(BIO_new(GetStreamMethod()));
     if (!bio) throw GMemoryException();
-    BIO_set_data(bio.get(), &stream);
+    BIO_set_data(bio.get(), new StreamState{stream, {}, {}});
     BIO_set_init(bio.get(), 1);
     return bio;
+}
+
+void GRethrowStreamFailure(BIO* bio) {
+    if (const std::exception_ptr failure = GetState(bio)->failure) std::rethrow_exception(failure);
 }
 
 GBIOPtr GMemoryBIO(const GBuffer& bytes) {

@@ -29,6 +29,9 @@ class GInStream;
 
 // A BIO that reads from where the stream stands. The stream stays the caller's.
 GBIOPtr GInStreamBIO(GInStream& stream);
+// OpenSSL's loops take a stream's failure for the end of the data. Call this when they have returned, before looking at
+// their result: it throws what the stream of that BIO threw.
+void GRethrowStreamFailure(BIO* bio);
 // A BIO over bytes that outlive it, and one that collects what is written.
 GBIOPtr GMemoryBIO(const GBuffer& bytes);
 GBIOPtr GMemoryBIO();

@@ -1,5 +1,6 @@
 #include "EncryptionLayer/GOpenSSLKeys.h"
 
+#include <openssl/err.h>
 #include <openssl/pem.h>
 
 #include "EncryptionLayer/GCrypt.h"
@@ -27,6 +28,7 @@ GString GetText(const X509* certificate, int kind) {
 }  // namespace
 
 GOpenSSLPrivateKeyImp::GOpenSSLPrivateKeyImp(const GBuffer& pem, const GBuffer& passPhrase) {
+    ERR_clear_error();
     const GBIOPtr bio = GMemoryBIO(pem);
     key_.reset(PEM_read_bio_PrivateKey(bio.get(), nullptr, nullptr, const_cast<char*>(passPhrase.GetCString())));
     if (!key_) throw GCryptException(kCryptUnsupportedPrivateKey, GTakeOpenSSLError());
@@ -34,6 +36,7 @@ GOpenSSLPrivateKeyImp::GOpenSSLPrivateKeyImp(const GBuffer& pem, const GBuffer& 
 
 GBuffer GOpenSSLPrivateKeyImp::GetPEM(const GBuffer& passPhrase) const {
     if (!key_) return {};
+    ERR_clear_error();
     const GBIOPtr bio = GMemoryBIO();
     const EVP_CIPHER* cipher = passPhrase.IsEmpty() ? nullptr : EVP_aes_256_cbc();
     if (PEM_write_bio_PKCS8PrivateKey(bio.get(), key_.get(), cipher, passPhrase.GetData(), passPhrase.GetLength(),

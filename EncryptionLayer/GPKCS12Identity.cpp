@@ -60,6 +60,9 @@ bool IsCipherMissing() {
 
 }  // namespace
 
+GPKCS12Identity::GPKCS12Identity()
+    : certificate_(new GOpenSSLX509CertificateImp()), privateKey_(new GOpenSSLPrivateKeyImp()) {}
+
 GPKCS12Identity GPKCS12Identity::Load(const GPathName& path, const GBuffer& passPhrase) {
     const PKCS12Ptr structure = ReadFile(path);
     GKeyPtr key;

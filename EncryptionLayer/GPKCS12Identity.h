@@ -8,6 +8,9 @@ class GPathName;
 // Who signs: a certificate and its private key.
 class GPKCS12Identity {
   public:
+    // With an empty certificate and an empty key.
+    GPKCS12Identity();
+
     // Reads both from a PKCS#12 file. Failures throw exceptions of code 2450 that name the file.
     static GPKCS12Identity Load(const GPathName& path, const GBuffer& passPhrase);
 

@@ -29,6 +29,7 @@ class GOpenSSLPKCS7Imp : public GPKCS7Imp {
     GOpenSSLPKCS7Imp(GInStream& content, const GBuffer& digestName, const GPrivateKey& key,
                      const GX509Certificate& signer, const GArray<GX509Certificate>& certificates)
         : content_(content), signer_(signer), certificates_(certificates) {
+        ERR_clear_error();
         const EVP_MD* digest = FindDigest(digestName);
         const auto* keyImp = dynamic_cast<const GOpenSSLPrivateKeyImp*>(key.Get());
         if (keyImp && keyImp->GetKey() && GetCertificate(signer)) Sign(digest, keyImp->GetKey());
@@ -39,6 +40,7 @@ class GOpenSSLPKCS7Imp : public GPKCS7Imp {
         ERR_clear_error();
         signature_.reset(d2i_PKCS7_bio(GMemoryBIO(der_).get(), nullptr));
         if (!signature_) throw GCryptException(kCryptDecodingError, GTakeOpenSSLError());
+        if (PKCS7_type_is_signed(signature_.get()) && !signature_->d.sign) throw GCryptException(kCryptDecodingError);
         TakeCertificates();
     }
 
@@ -53,8 +55,11 @@ class GOpenSSLPKCS7Imp : public GPKCS7Imp {
     bool Verify() override {
         if (!signature_) return false;
         content_.Reset();
-        return PKCS7_verify(signature_.get(), nullptr, nullptr, GInStreamBIO(content_).get(), nullptr,
-                            PKCS7_NOVERIFY) == 1;
+        const GBIOPtr content = GInStreamBIO(content_);
+        const bool holds =
+            PKCS7_verify(signature_.get(), nullptr, nullptr, content.get(), nullptr, PKCS7_NOVERIFY) == 1;
+        GRethrowStreamFailure(content.get());
+        return holds;
     }
 
     const GX509Certificate& GetSignerCertificate() const override { return signer_; }
@@ -70,7 +75,10 @@ class GOpenSSLPKCS7Imp : public GPKCS7Imp {
             if (other && !PKCS7_add_certificate(made.get(), other)) return;
         }
         content_.Reset();
-        if (PKCS7_final(made.get(), GInStreamBIO(content_).get(), kSignFlags) == 1) signature_ = std::move(made);
+        const GBIOPtr content = GInStreamBIO(content_);
+        const bool isSigned = PKCS7_final(made.get(), content.get(), kSignFlags) == 1;
+        GRethrowStreamFailure(content.get());
+        if (isSigned) signature_ = std::move(made);
     }
 
     void TakeCertificates() {

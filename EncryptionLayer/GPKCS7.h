@@ -19,13 +19,14 @@ class GPKCS7Imp : public GRefCount {
     virtual const GArray<GX509Certificate>& GetCertificates() const = 0;
 };
 
-// A detached signature over a content stream, which must outlive it.
+// A detached signature over a content stream, which must outlive it. What the stream throws comes out of Sign and
+// Verify.
 class GPKCS7 : public GSharedObject<GPKCS7Imp> {
   public:
     using GSharedObject::GSharedObject;
 
     // digestName is "SHA-1", "SHA-256", "SHA-384", "SHA-512" or "RIPEMD-160"; another one throws GCryptException. Any
-    // other failure leaves a signature with an empty DER, for the caller to test.
+    // other failure leaves a signature with an empty DER, for the caller to test; GTakeOpenSSLError says why.
     static GPKCS7 Sign(GInStream& content, const GBuffer& digestName, const GPrivateKey& key,
                        const GX509Certificate& signer, const GArray<GX509Certificate>& certificates);
     // Throws GCryptException for bytes that are no signature.

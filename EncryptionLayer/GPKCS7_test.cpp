@@ -1,6 +1,7 @@
 #include "EncryptionLayer/GPKCS7.h"
 
 #include <gtest/gtest.h>
+#include <openssl/ec.h>
 #include <openssl/pkcs12.h>
 #include <openssl/rsa.h>
 
@@ -102,6 +103,53 @@ TEST_F(Signatures, AreEmptyWithAKeyThatIsNotTheSigners) {
     const GPKCS7 signature = GPKCS7::Sign(content, "SHA-256", other, identity.GetCertificate(), {});
     EXPECT_TRUE(signature.GetDER().IsEmpty());
     EXPECT_FALSE(signature.Verify());
+}
+
+TEST_F(Signatures, RefuseSignedDataWithoutABody) {
+    GMemoryInStream content{GBuffer()};
+    const GBuffer der("\x30\x0B\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01\x07\x02");
+    EXPECT_THROW(GPKCS7::Parse(content, der), GCryptException);
+}
+
+// Throws where its data ends.
+class AbortingStream : public GMemoryInStream {
+  public:
+    using GMemoryInStream::GMemoryInStream;
+    int32_t Read(GBuffer& out, int32_t max) override {
+        const int32_t count = GMemoryInStream::Read(out, max);
+        if (count <= 0) throw GAbortException();
+        return count;
+    }
+};
+
+TEST_F(Signatures, DoNotTakeAFailureForTheEndOfTheContent) {
+    const GBuffer start(std::string(4096, 'x'));
+    GMemoryInStream whole(start);
+    AbortingStream failing(start);
+    EXPECT_THROW(Sign(failing, "SHA-256"), GAbortException);
+    EXPECT_THROW(GPKCS7::Parse(failing, Sign(whole, "SHA-256").GetDER()).Verify(), GAbortException);
+}
+
+TEST_F(Signatures, GiveTheReasonOfTheCallThatFailed) {
+    GMemoryInStream content(GBuffer("a")), changed(GBuffer("b"));
+    const GPKCS7 broken = GPKCS7::Parse(changed, Sign(content, "SHA-256").GetDER());
+    ASSERT_FALSE(broken.Verify());
+    try {
+        GOpenSSLPrivateKeyImp("no key", "");
+        FAIL();
+    } catch (const GCryptException& failure) {
+        EXPECT_EQ(GToUTF8(failure.GetFullMessageText()).find("digest failure"), std::string::npos);
+    }
+    ASSERT_FALSE(broken.Verify());
+    const GPrivateKey other(new GOpenSSLPrivateKeyImp(GKeyPtr(EVP_EC_gen("P-256"))));
+    GPKCS7::Sign(content, "SHA-256", other, identity.GetCertificate(), {});
+    EXPECT_GT(GTakeOpenSSLError().Find("different key types"), 0);
+}
+
+TEST(GPKCS12Identity, StartsWithAnEmptyCertificateAndKey) {
+    const GPKCS12Identity nobody;
+    EXPECT_TRUE(nobody.GetCertificate().GetSubject().GetCommonName().IsEmpty());
+    EXPECT_TRUE(nobody.GetPrivateKey()->GetPEM("").IsEmpty());
 }
 
 TEST_F(Signatures, KeepKeysUnderAPassPhrase) {
