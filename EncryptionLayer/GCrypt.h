@@ -12,6 +12,7 @@ enum GCryptError : int32_t {
     kCryptUnsupportedPrivateKey = 10002,
     kCryptUnsupportedAlgorithm = 10003,
     kCryptDecodingError = 10004,
+    kCryptEncodingError = 10007,
 };
 
 // A failure of this layer; the detail, when there is one, stands in parentheses after the full message.

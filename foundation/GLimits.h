@@ -114,6 +114,19 @@ inline constexpr int64_t kMaxJBIG2Memory = 160 * 1024 * 1024;
 // spot colours. Groups inside groups each have a raster. Beyond it, shapes that abut leave a faint seam.
 inline constexpr uint32_t kMaxSplitPixelSamples = 512 * 1024;
 
+// An XMP packet beyond one of these counts as not parsed, and stays in its document as it is. The largest of 271 real
+// ones has 78 KB. The toolkit's stack ends at 100,000 levels and it indents every one that it writes; it needs a second
+// for 20,000 properties side by side, and as long for a few thousand namespaces that ask for one prefix. Items of
+// arrays are cheap, and editing histories have many. Names and URIs are copied wherever they are used.
+inline constexpr int32_t kMaxXMPBytes = 8 * 1024 * 1024;
+inline constexpr int32_t kMaxXMPDepth = 48;
+inline constexpr int32_t kMaxXMPProperties = 20'000;
+inline constexpr int32_t kMaxXMPItems = 150'000;
+inline constexpr uint32_t kMaxXMPNamespaces = 500;
+inline constexpr uint32_t kMaxXMPNameLength = 256;
+// Form fields below one another. Real forms have up to ten levels.
+inline constexpr int32_t kMaxFieldDepth = 100;
+
 // Page content that has so many operators that can't be carried out is something else.
 inline constexpr int32_t kMaxFailedOperators = 10000;
 // An inline image doesn't say where its data ends: with a filter, it is decoded at every "EI" that may be the end. All

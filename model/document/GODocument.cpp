@@ -12,6 +12,7 @@
 #include "model/document/catalog/GODPartTree.h"
 #include "model/document/errors/GOException.h"
 #include "model/document/layers/GOOCProperties.h"
+#include "model/document/metadata/GODocumentMetadata.h"
 #include "model/document/pages/GOPage.h"
 #include "pdf/objects/document/GADocMessages.h"
 #include "pdf/objects/document/GAUndoManager.h"
@@ -55,7 +56,7 @@ class GODocument::Listener : public GReceiver<GADoc>,
         GReceiver<GADoc>::Subscribe(GASignalReleaseCaches);
         GReceiver<GADocDidSaveMessage>::Subscribe(GASignalDidSave);
         for (int32_t id : {720, 721, 700, 702, 701, 703, 707}) GReceiver<GADoc>::Subscribe(id);
-        for (int32_t id : {737, 738}) GReceiver<GPair<GADoc, long>>::Subscribe(id);
+        for (int32_t id : {int32_t(GASignalDidChangePage), 738}) GReceiver<GPair<GADoc, long>>::Subscribe(id);
         for (int32_t id : {int32_t(GASignalWillInsertPages), 714, int32_t(GASignalDidInsertPages), 715})
             GReceiver<GADocInsertPagesMessage>::Subscribe(id);
         for (int32_t id : {719, 716}) GReceiver<GADocDeletePagesMessage>::Subscribe(id);
@@ -70,8 +71,10 @@ class GODocument::Listener : public GReceiver<GADoc>,
         switch (id) {
             case GASignalWillUndo:
             case GASignalWillRedo:
-            case GASignalWillClose:
             case 720:
+                return BeforeChange();
+            case GASignalWillClose:
+                document_.metadata_.reset();
                 return BeforeChange();
             case GASignalReleaseCaches:
                 return document_.ResetDerivedState(true);
@@ -126,6 +129,9 @@ class GODocument::Listener : public GReceiver<GADoc>,
     void ChangePages(long first, long last) {
         AnnouncePages(GOSignalPageWillChange, first, last);
         document_.PurgePageCache();
+        for (const auto& [place, held] : document_.pages_) {
+            if (place >= first && place <= last) held->RefreshAnnotations();
+        }
         AnnouncePages(GOSignalPageDidChange, first, last);
     }
     void AnnouncePages(int32_t id, long first, long last) {
@@ -223,6 +229,7 @@ void GODocument::ReleaseOCProperties() {
 }
 
 void GODocument::ResetDerivedState(bool releaseObjects) {
+    if (metadata_) metadata_->ReleasePrivateXMP();
     partTree_ = nullptr;
     ReleaseOCProperties();
     PurgePageCache();

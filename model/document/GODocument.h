@@ -13,11 +13,16 @@
 class GBuffer;
 class GFileType;
 class GODocumentImp;
+class GODocumentMetadata;
 class GODPartTree;
 class GOOCProperties;
 class GOPage;
 class GOPageLabel;
+class GOSignatureRequest;
+class GOXMPMetadata;
 class GPathName;
+class GString;
+enum class GOXMPStatus : int32_t;
 struct GRect;
 
 // Document indices, which callers use, against places in the page tree. Negative where there is none.
@@ -61,6 +66,8 @@ class GODocument : public GOObject {
     void Accept(GOVisitor& visitor) override;
 
     const GADoc& GetGADoc() const { return doc_; }
+    // The handle to set ModDate and to save through: it remembers the one for the other.
+    GADoc& GetGADoc() { return doc_; }
     const GPathName& GetPathName() const { return doc_.GetPathName(); }
     const GFileType* GetPathAttributes() const { return doc_.GetPathAttributes(); }
     bool SetPathAttributes(const GFileType& type) { return doc_.SetPathAttributes(type); }
@@ -122,6 +129,31 @@ class GODocument : public GOObject {
     GODPartTree* GetDPartTree();
     void DemoteDPartMetadata();
 
+    // Stamps the time and brings the information dictionary and the XMP packet, where there is one, into agreement, as
+    // far as the document permits changes. Then as GADoc::Save.
+    void Save(const GADocSaveParams& params);
+    // For the next save alone, whether that succeeds or not. Replaces an earlier request.
+    void SetSignatureRequest(const GOSignatureRequest& request);
+
+    // What the document says about itself, by the keys of the information dictionary; dates are PDF's date texts.
+    // GODocumentMetadata.h says which side wins. A packet that can't be read stays as it is, and so does an Info that
+    // is no dictionary.
+    //
+    // Writes both sides, and stores the packet. Throws 1122100, 1119004 for a date that is none, and
+    // GAExWrongObjectType when neither side can be written.
+    void SetInfo(GNameKey key, const GString& text);
+    // Writes the shared packet alone; the next save stores it.
+    void SetXMPValue(GNameKey key, const GString& text);
+    // From the packet as it is stored.
+    GOXMPStatus GetInfoValueFromXMP(GNameKey key, GString& text);
+    // Answers whether anything was written.
+    bool SyncInfoAndXMP();
+    bool IsPDFVT();
+    // The packet that takes changes, lent until the document closes. Null when there is none and none is to be created.
+    GOXMPMetadata* GetXMPMetadata(bool create);
+    // The stored one, lent until the document changes; null when there is none.
+    const GOXMPMetadata* GetPrivateXMP();
+
     // Begins a step that Undo and Redo lead to; see GAUndoManager.
     int32_t BeginUndoStep();
     void Undo(int32_t step);
@@ -156,6 +188,8 @@ class GODocument : public GOObject {
 
     void ResetDerivedState(bool releaseObjects);
     void ReleaseOCProperties();
+    GODocumentMetadata& GetMetadata();
+    void StampMetadata();
 
     GADoc doc_;
     const bool keepOpen_;
@@ -169,6 +203,9 @@ class GODocument : public GOObject {
     bool isImporting_ = false;
     GSharedObject<GODPartTree> partTree_;
     std::unique_ptr<GOOCProperties> ocProperties_;
+    // Null until it is needed.
+    std::unique_ptr<GODocumentMetadata> metadata_;
+    std::shared_ptr<const GOSignatureRequest> signatureRequest_;
     std::unique_ptr<GODocumentImp> imp_;
     std::unique_ptr<Listener> listener_;
 };

@@ -7,6 +7,8 @@
 class GOBookmark;
 class GODocument;
 class GOPage;
+class GOSignatureRequest;
+struct GADocSaveParams;
 struct GRect;
 
 // How a document's pages come, go and move in what it is stored as. Places are those in the page tree, from 0. The
@@ -23,4 +25,7 @@ class GODocumentImp : GNonCopyable {
 
     // The root of the bookmarks, lent; null when there is none and none is to be created.
     virtual GOBookmark* GetOutlines(bool create) = 0;
+
+    // See GOSignatureRequest.
+    virtual void SaveAndSign(const GADocSaveParams& params, const GOSignatureRequest& request) = 0;
 };

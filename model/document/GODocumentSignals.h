@@ -20,4 +20,6 @@ enum GODocumentSignal : int32_t {
     GOSignalAnnotationDidChange = 313,
     // GSharedObject<GOPage>: the page object changes or goes away.
     GOSignalPageChanged = 314,
+    // GPair<GODocument*, const GADocSaveParams*>: before anything is done for a save.
+    GOSignalDocumentWillSave = 317,
 };

@@ -14,6 +14,11 @@
 #include "visitors/GOVOutputIntentCache.h"
 
 static int32_t starts = 0;
+static void (*stopXMP)() = nullptr;
+
+void GOSetXMPStop(void (*stop)()) {
+    stopXMP = stop;
+}
 
 // In reverse order of the start; what wasn't started is no matter.
 static void StopAll() {
@@ -22,6 +27,7 @@ static void StopAll() {
     GOGraphicsState::DestroyDefault();
     GOObjectFactory::Set(nullptr);
     GOObjectImpFactory::Set(nullptr);
+    if (stopXMP) stopXMP();
     GOICC2GCICCSpaceMap::Destroy();
     GOVOutputIntentCache::Destroy();
     GOProcessingContext::Terminate();

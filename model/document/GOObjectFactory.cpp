@@ -18,11 +18,19 @@
 #include "pdf/objects/values/GAValues.h"
 
 // The factory hears of a lack of memory in the middle of an allocation, perhaps one of its own.
-class GOObjectFactory::Listener : public GReceiver<GEmptyMessage> {
+class GOObjectFactory::Listener : GReceiver<GEmptyMessage>, GReceiver<GADoc>, GReceiver<GADocDidSaveMessage> {
   public:
     explicit Listener(GOObjectFactory& factory) : factory_(factory) {
-        Subscribe(kSignalLowMemory);
-        Subscribe(kSignalIdle);
+        GReceiver<GEmptyMessage>::Subscribe(kSignalLowMemory);
+        GReceiver<GEmptyMessage>::Subscribe(kSignalIdle);
+        GReceiver<GADocDidSaveMessage>::Subscribe(GASignalDidSave);
+        for (int32_t id : {GASignalDidUndo, GASignalDidRedo, GASignalWillClose, GASignalDidClose}) {
+            GReceiver<GADoc>::Subscribe(id);
+        }
+    }
+    void OnMessage(int32_t id, const GADoc& doc) override { factory_.OnDocumentMessage(id, doc); }
+    void OnMessage(int32_t, const GADocDidSaveMessage& message) override {
+        if (message.flags == 0) factory_.RereadXMPMetadata(message.doc);
     }
     void OnMessage(int32_t id, const GEmptyMessage&) override {
         if (factory_.PurgeUnused() && id == kSignalLowMemory) GAllocator::GetGlobal().SetMemoryReleased(true);
@@ -204,6 +212,17 @@ bool GOObjectFactory::PurgeUnused() {
     }
     const bool isProgramGone = tables_->fontPrograms.PurgeIdle(scratch);
     return tables_->cmaps.PurgeIdle(scratch) || isProgramGone || isAnyGone;
+}
+
+void GOObjectFactory::OnDocumentMessage(int32_t id, const GADoc& doc) {
+    if (id == GASignalDidUndo || id == GASignalDidRedo) return RereadXMPMetadata(doc);
+    tables_->formManagers.erase(doc.GetObject());
+    if (id == GASignalDidClose) tables_->packets.erase(doc.GetObject());
+}
+
+void GOObjectFactory::RereadXMPMetadata(const GADoc& doc) {
+    const auto found = tables_->packets.find(doc.GetObject());
+    if (found != tables_->packets.end()) found->second->ReadFromDocument(doc);
 }
 
 // Resources let go of one another as they go, and may ask for others: none of that may meet a table half changed.

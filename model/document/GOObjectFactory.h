@@ -28,10 +28,13 @@ class GOElement;
 class GOExtGStateResource;
 class GOFontResource;
 class GOFunction;
+class GOInteractiveFormField;
+class GOInteractiveFormManager;
 class GOPropertiesResource;
 class GOResource;
 class GOShadingResource;
 class GOSoftMaskDict;
+class GOXMPMetadata;
 class GOXObjectResource;
 class GSampledFunction;
 class GString;
@@ -88,6 +91,14 @@ class GOObjectFactory {
     // With all parts above and below it.
     GSharedObject<GODPartNode> GetDPartNode(const GODPartTree& tree, const GADict& dict);
 
+    // One for each document, until it closes. With load the packet is read when there is none yet; null when the
+    // document has none either, unless keepEmpty asks for an empty one. It is read again after a save, an undo and a
+    // redo.
+    GOXMPMetadata* GetXMPMetadata(const GADoc& doc, bool keepEmpty, bool load);
+    GOInteractiveFormManager* GetFormManager(const GADoc& doc);
+    // Null for what is no field; see GOInteractiveFormManager.
+    GOInteractiveFormField* GetFormField(const GADict& dict);
+
     // Not shared: the caller owns it.
     std::unique_ptr<GOAnnotation> CreateAnnotation(const GADict& dict);
 
@@ -137,6 +148,8 @@ class GOObjectFactory {
     GOFunction* GetOrMakeFunction(const GAObject& object, const std::function<GSharedObject<GOFunction>()>& make);
     GOResource* GetFontAsResource(const GADict& dict);
     GOResource* GetShadingAsResource(const GAObject& object);
+    void OnDocumentMessage(int32_t id, const GADoc& doc);
+    void RereadXMPMetadata(const GADoc& doc);
     bool ReadCMap(const GAStream& stream, GFCMapCID& cmap);
 
     std::unique_ptr<Tables> tables_;

@@ -9,6 +9,8 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/catalog/GOBookmark.h"
 #include "model/document/catalog/GODPartTree.h"
+#include "model/document/metadata/GOXMPMetadata.h"
+#include "model/interactive/fields/GOInteractiveFormManager.h"
 #include "model/resources/fonts/GOFontCaches.h"
 #include "model/resources/fonts/GOFontResource.h"
 
@@ -25,6 +27,9 @@ struct GOObjectFactory::Tables {
     Table<GOFunction> functions;
     Table<GOBookmark> bookmarks;
     Table<GODPartNode> documentParts;
+    // By document. Unlike the others they outlive saves.
+    Table<GOInteractiveFormManager> formManagers;
+    std::unordered_map<GAObject, std::unique_ptr<GOXMPMetadata>, GAObjectIdentityHash> packets;
     // Parts that wait for those above or below them.
     int32_t documentPartDepth = 0;
     // What is being made just now.

@@ -8,6 +8,7 @@
 #include "foundation/messages/GStringTables.h"
 #include "foundation/text/GString.h"
 #include "model/document/GOObjectFactory.h"
+#include "model/interactive/fields/GOAcroForm.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GAValues.h"
 
@@ -262,4 +263,25 @@ GOLinkAction GOAnnotLink::GetActionKind() const {
 GOAnnotWidget::GOAnnotWidget(const GADoc& doc, const GRect& rect)
     : GOAnnotWithDescription(GNameKey("Widget"), rect, doc) {
     GetDict().Put(GNameKey("MK"), GADict(doc, GAStorage::Direct));
+}
+
+GSharedObject<GOInteractiveFormField> GOAnnotWidget::GetField() {
+    if (!std::exchange(isFieldKnown_, true)) field_ = GOObjectFactory::Get()->GetFormField(GetDict());
+    return field_;
+}
+
+void GOAnnotWidget::SetField(const GSharedObject<GOInteractiveFormField>& field, bool merge) {
+    const GADict target = field ? field->GetDict() : GADict();
+    if (!target.IsSet()) throw GAExWrongObjectType();
+    isFieldKnown_ = true;
+    field_ = field;
+    if (target == GetDict()) return;
+    if (!merge) return GOAddKid(target, GetDict());
+    GADictIterator entries(GetDict());
+    GNameKey key;
+    for (GAObject value; entries.Next(key, value);) {
+        value.CopyToDoc(target.GetDoc(), value.IsInline());
+        target.Put(key, value);
+    }
+    ReplaceDict(target);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/interactive/GOAnnotation.h"
+#include "model/interactive/fields/GOInteractiveFormField.h"
 
 class GORGBValue;
 class GPathData;
@@ -205,6 +206,16 @@ class GOAnnotWidget : public GOAnnotWithDescription {
 
     bool GetHighlightMode(GBuffer& name) const { return ReadName("H", "I", name); }
     void SetHighlightMode(const GBuffer& name) { PutName("H", name); }
+
+    // Looked up once; null unless the widget's dictionary is a field's too, or SetField gave it one.
+    GSharedObject<GOInteractiveFormField> GetField();
+    // With merge, the field's dictionary gets the widget's entries and is the widget's from then on; without, the
+    // widget becomes one of its Kids. GAExWrongObjectType for a null field, or one without a dictionary.
+    void SetField(const GSharedObject<GOInteractiveFormField>& field, bool merge);
+
+  private:
+    GSharedObject<GOInteractiveFormField> field_;
+    bool isFieldKnown_ = false;
 };
 
 // Production.

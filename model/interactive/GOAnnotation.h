@@ -137,6 +137,8 @@ class GOAnnotation : public GOObject {
     // Makes a change between the two signals that tell of it. The second comes also when the change fails.
     void ChangeEntry(GNameKey key, const std::function<void()>& change);
 
+    void ReplaceDict(const GADict& dict) { dict_ = dict; }
+
     // These store new direct objects, without a signal.
     void PutName(const char* key, const GBuffer& name);
     void PutText(const char* key, const GString& text);

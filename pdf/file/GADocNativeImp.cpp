@@ -254,7 +254,7 @@ bool GADocNativeImp::HasInfo() {
 }
 
 GADict GADocNativeImp::GetOrCreateInfo() {
-    if (HasInfo()) return GetInfo().ToDict();
+    if (const GAObject old = GetInfo(); !old.IsNull()) return old.ToDict();
     GADict info(GADoc(*this), GAStorage::Indirect);
     GetNativeFactory().GetTrailer().Put(kInfo, info);
     return info;

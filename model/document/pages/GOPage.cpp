@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "colour/spaces/GOColorSpaceResource.h"
@@ -271,6 +272,19 @@ GArray<std::unique_ptr<GOAnnotation>>& GOPage::GetAnnotations() {
         }
     }
     return *annotations_;
+}
+
+void GOPage::RefreshAnnotations() {
+    auto old = std::move(annotations_);
+    if (!old) return;
+    std::unordered_map<GAObject, std::unique_ptr<GOAnnotation>*, GAObjectIdentityHash> kept;
+    for (std::unique_ptr<GOAnnotation>& annotation : *old) kept.emplace(annotation->GetDict(), &annotation);
+    for (std::unique_ptr<GOAnnotation>& annotation : GetAnnotations()) {
+        if (const auto entry = kept.extract(annotation->GetDict())) annotation.swap(*entry.mapped());
+    }
+    // Callers may hold the list itself.
+    old->Swap(*annotations_);
+    annotations_ = std::move(old);
 }
 
 void GOPage::ComputeContentSignature(GOPageSignature& signature) {

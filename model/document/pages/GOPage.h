@@ -99,6 +99,8 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
 
     // Read on first use. What is no annotation is left out.
     GArray<std::unique_ptr<GOAnnotation>>& GetAnnotations();
+    // After somebody else has changed Annots. Annotations that it still lists stay the objects that they were.
+    void RefreshAnnotations();
     void AddAnnotation(std::unique_ptr<GOAnnotation> annotation);
     // The annotation goes with it when it is the page's own object. False when the page had no such one.
     bool RemoveAnnotation(GOAnnotation& annotation);

@@ -9,10 +9,11 @@
 namespace {
 
 bool IsSpecial(const GAObject& object) {
-    static const GNameKey kNums("Nums"), kType("Type");
+    static const GNameKey kNums("Nums"), kByteRange("ByteRange"), kType("Type");
     if (object.GetType() != GAType::Dict) return false;
     const GADict dict = object.ToDict();
-    if (dict.Has(kNums)) return true;
+    // A signature is written into the finished file, where its dictionary must stand as plain text.
+    if (dict.Has(kNums) || dict.Has(kByteRange)) return true;
     const GAObject type = dict.Get(kType);
     if (type.GetType() != GAType::Name) return false;
     const GAName name = type.ToName();

@@ -1,6 +1,7 @@
 #include "pdf/file/storage/GANativePDFFile.h"
 
 #include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GException.h"
 #include "foundation/messages/GExceptionContext.h"
 #include "foundation/streams/GPartialInStream.h"
 #include "platform/files/GFileInStream.h"
@@ -36,4 +37,15 @@ int32_t GANativePDFFile::Read(GBuffer& out, int32_t count) {
 int32_t GANativePDFFile::Write(const GBuffer& data) {
     const int32_t written = file_->Write(data);
     return written > 0 ? written : -1;
+}
+
+void GANativePDFFile::FinishWriting() {
+    if (file_->IsWriteDeferred()) return;
+    try {
+        file_->SyncToDisk();
+    } catch (const GException&) {
+        file_->ReopenReadOnly();
+        throw;
+    }
+    file_->ReopenReadOnly();
 }

@@ -15,6 +15,7 @@ class GANativePDFFile : public GAPDFFile {
     void Seek(int64_t position) override;
     int32_t Read(GBuffer& out, int32_t count) override;
     int32_t Write(const GBuffer& data) override;
+    void FinishWriting() override;
     const GPathName& GetPathName() const override { return path_; }
 
     const GSharedFile& GetSharedFile() const { return file_; }

@@ -21,6 +21,8 @@ class GAPDFFile {
     // Both work at the position and advance it. The number of bytes, or -1 for none.
     virtual int32_t Read(GBuffer& out, int32_t count) = 0;
     virtual int32_t Write(const GBuffer& data) = 0;
+    // Puts what was written on the disk, and lets others have the file again, whom the first Write locked out.
+    virtual void FinishWriting() = 0;
     virtual const GPathName& GetPathName() const = 0;
 
     // The offset of the header. GASimpleException 1000120 when there is none near the start.

@@ -1,17 +1,29 @@
 #include "tools/aids/round-trip/GRoundTripSteps.h"
 
+#include <cstdlib>
+#include <filesystem>
+
+#include "foundation/encodings/GUTF8Encoding.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/forms/GOForm.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/document/GODocument.h"
+#include "model/document/GOObjectFactory.h"
+#include "model/document/GOObjectImpFactory.h"
 #include "model/document/errors/GOException.h"
 #include "model/document/pages/GOPage.h"
+#include "model/interactive/fields/GOAcroForm.h"
+#include "model/interactive/fields/GOInteractiveFormManager.h"
+#include "model/interactive/signatures/GODigitalSignatureSupportImp.h"
+#include "model/interactive/signatures/GOSignatureField.h"
+#include "model/interactive/signatures/GOSignatureRequest.h"
 #include "pdf/objects/document/GADocSaveParams.h"
+#include "pdf/objects/values/GAArray.h"
 
 namespace {
 
 void SaveWith(GRoundTrip& trip, const GADocSaveParams& params) {
-    GADoc(trip.document.GetGADoc()).Save(params);
+    trip.document.Save(params);
 }
 
 template <uint32_t flags, GAObjectCompression compression = GAObjectCompression::Keep>
@@ -74,6 +86,42 @@ void Shuffle(GRoundTrip& trip, std::string_view) {
     if (document.GetPage(0)->GetPageDict() != own->GetPageDict()) throw GOSimpleException(kGOPageNotAcquired);
 }
 
+void SetTitle(GRoundTrip& trip, std::string_view title) {
+    trip.document.SetInfo(GNameKey("Title"), GString(GBuffer(title), GUTF8Encoding::GetGlobal(), true));
+}
+
+bool IsFieldNameInUse(const GADoc& doc, const GString& name) {
+    GAArray fields;
+    if (!GOGetAcroFormFields(doc, fields)) return false;
+    for (int32_t i = 0; i < fields.GetCount(); ++i) {
+        if (GODigitalSignatureSupportImp::IsFieldNamed(fields.Get(i), name)) return true;
+    }
+    return false;
+}
+
+void Sign(GRoundTrip& trip, std::string_view identity) {
+    const GADoc& doc = trip.document.GetGADoc();
+    GString name = "Signature1";
+    for (int32_t number = 2; IsFieldNameInUse(doc, name); ++number) name = GString("Signature") + GString(number);
+    GOObjectImpFactory::Get().GetDigitalSignatureSupport().AddSignatureField(doc, name, 0, {}, GADict());
+    const GPathName file(std::filesystem::absolute(identity).c_str());
+    const char* const passPhrase = std::getenv("PASS_PHRASE");
+    trip.document.SetSignatureRequest({file, GBuffer::Borrow(passPhrase ? passPhrase : ""), name});
+}
+
+void Verify(GRoundTrip& trip, std::string_view) {
+    GOInteractiveFormManager& form = *GOObjectFactory::Get()->GetFormManager(trip.document.GetGADoc());
+    bool isAnySigned = false;
+    for (const GSharedObject<GOInteractiveFormField>& field : form.FindFields("Sig", GOWidgetFilter::All)) {
+        const auto& signature = static_cast<const GOSignatureField&>(*field);
+        if (!signature.IsSigned()) continue;
+        if (!signature.Verify())
+            throw GCustomException(kErrorGeneral, GString("signature not intact: ") + field->GetFullName());
+        isAnySigned = true;
+    }
+    if (!isAnySigned) throw GCustomException(kErrorGeneral, "no field is signed");
+}
+
 constexpr GRoundTripStep kSteps[] = {
     {"save", "", Save<0>},
     {"save-incremental", "", Save<GADocSaveParams::kIncremental>},
@@ -82,6 +130,9 @@ constexpr GRoundTripStep kSteps[] = {
     {"save-encrypted", "", SaveEncrypted},
     {"write-back", "", WriteBack},
     {"shuffle", "", Shuffle},
+    {"title", "TEXT", SetTitle},
+    {"sign", "FILE", Sign},
+    {"verify", "", Verify},
 };
 
 // A document without pages can still be saved.

@@ -1,0 +1,18 @@
+#include "model/interactive/signatures/GOSignatureField.h"
+
+#include "model/document/GOObjectImpFactory.h"
+#include "model/interactive/fields/GOAcroForm.h"
+
+GOSignatureField::GOSignatureField(const GADict& dict, const Parent& parent)
+    : GOInteractiveFormField(dict, parent), imp_(GOObjectImpFactory::Get().CreateSignatureFieldImp(*this)) {}
+
+GOSignatureField::GOSignatureField(const GADoc& doc, const Parent& parent, const GString& partialName)
+    : GOInteractiveFormField(doc, parent, "Sig", partialName),
+      imp_(GOObjectImpFactory::Get().CreateSignatureFieldImp(*this)) {
+    GOSetSigFlags(doc, GOGetSigFlags(doc) | kGOSignaturesExist);
+}
+
+bool GOSignatureField::IsSigned() const {
+    const GADict dict = GetDict();
+    return dict.IsSet() && dict.Get(GNameKey("V")).GetType() == GAType::Dict;
+}
