@@ -1,5 +1,6 @@
 #include "model/document/GOModel.h"
 
+#include "EncryptionLayer/GCrypt.h"
 #include "colour/spaces/GOICC2GCICCSpaceMap.h"
 #include "fonts/access/GFModule.h"
 #include "model/content/parsing/GOSimpleContentLexer.h"
@@ -32,6 +33,7 @@ static void StopAll() {
     GOVOutputIntentCache::Destroy();
     GOProcessingContext::Terminate();
     GATerminate();
+    GCryptTerminate();
 }
 
 bool GOInitialize() {
@@ -45,6 +47,7 @@ bool GOInitialize() {
         return false;
     }
     try {
+        GCryptInitialize();
         GOFontManager::Set(std::make_unique<GOFontManager>());
         GOProcessingContext::Initialize();
         GOContentLexerRegisterMessages();
