@@ -24,12 +24,12 @@ class GOClipText : public GOClippingObject, public GOTextBase {
 
     const GMatrix& GetMatrix() const override { return matrixState_->matrix; }
     // Other holders of the matrix keep theirs.
-    void SetMatrix(const GMatrix& matrix);
+    void SetMatrix(const GMatrix& matrix) override;
     void SetMatrixState(GOMatrixState* state);
 
     // The matrix and the text state.
-    void SetGraphicsState(const GOGraphicsState& state);
-    void GetGraphicsState(GOGraphicsState& state) const;
+    void SetGraphicsState(const GOGraphicsState& state) override;
+    void GetGraphicsState(GOGraphicsState& state) const override;
 
     GOContentObject* GetOwnerObject() override { return this; }
     void Changed() override { NotifyChanged(); }

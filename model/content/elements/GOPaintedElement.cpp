@@ -59,7 +59,7 @@ GOLineState& GOPaintedElement::UnshareLineState() {
     return GOUnshare(line_);
 }
 
-void GOPaintedElement::AcceptColorSpaces(GOVisitor& visitor, bool filled, bool stroked) {
+void GOPaintedElement::AcceptPaintingSpaces(GOVisitor& visitor, bool filled, bool stroked) {
     const GOProcessingStrategy& strategy = visitor.GetProcessingStrategy();
     if (filled && strategy.GetProcessFillColorSpaces()) {
         if (auto space = GOProcessResource(GetFillColor().GetColorSpace(), IsSelected(), visitor)) {

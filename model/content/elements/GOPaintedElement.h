@@ -65,7 +65,7 @@ class GOPaintedElement : public GOElement {
     GOLineState& UnshareLineState();
 
     // Lets the visitor see the colour spaces that paint, once each, and takes replacements it made for them.
-    void AcceptColorSpaces(GOVisitor& visitor, bool filled, bool stroked);
+    void AcceptPaintingSpaces(GOVisitor& visitor, bool filled, bool stroked);
 
   private:
     GSharedObject<GOLineState> line_;

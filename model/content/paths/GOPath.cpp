@@ -29,7 +29,7 @@ void GOPath::Accept(GOVisitor& visitor) {
     const GOProcessingStrategy& strategy = visitor.GetProcessingStrategy();
     if (strategy.WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
-    if (strategy.WantsClass(GOGetColorSpaceTypeMask())) AcceptColorSpaces(visitor, IsFilled(), IsStroked());
+    if (strategy.WantsClass(GOGetColorSpaceTypeMask())) AcceptColorSpaces(visitor);
     if (strategy.WantsClass(GOType::SubPath)) AcceptSubPaths(visitor);
     GOGuardVisit(visitor, [&] { visitor.VisitPath(*this); });
 }

@@ -18,6 +18,7 @@ class GOPath : public GOPaintedElement, public GOPathBase {
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Path); }
     GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
+    void AcceptColorSpaces(GOVisitor& visitor) { AcceptPaintingSpaces(visitor, IsFilled(), IsStroked()); }
     void SetParent(GOContent* parent) override;
 
     void GetBounds(GRect& bounds, int32_t space) const override { GOPathBase::GetBounds(bounds, space); }

@@ -18,7 +18,7 @@ void GOText::Accept(GOVisitor& visitor) {
     const GOProcessingStrategy& strategy = visitor.GetProcessingStrategy();
     if (strategy.WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
-    if (strategy.WantsClass(GOGetColorSpaceTypeMask())) AcceptColorSpaces(visitor, IsTextFilled(), IsTextStroked());
+    if (strategy.WantsClass(GOGetColorSpaceTypeMask())) AcceptColorSpaces(visitor);
     AcceptFont(visitor);
     GOGuardVisit(visitor, [&] { visitor.VisitText(*this); });
 }

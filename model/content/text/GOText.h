@@ -15,6 +15,7 @@ class GOText : public GOPaintedElement, public GOTextBase {
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Text); }
     GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
+    void AcceptColorSpaces(GOVisitor& visitor) { AcceptPaintingSpaces(visitor, IsTextFilled(), IsTextStroked()); }
 
     // With half the line width around stroked text.
     void GetBounds(GRect& bounds, int32_t space) const override;

@@ -271,7 +271,7 @@ bool GOTextBase::GetBaseline(GPoint& start, GPoint& end) const {
 
 bool GOTextBase::IntersectsQuadrilateralEx(const GOQuadrilateral& area, bool clip) const {
     GOGraphicsState state(*GOGraphicsState::GetDefault());
-    GetGraphicsState(state);
+    GOTextBase::GetGraphicsState(state);
     if (clip && GetOwnerObject()->IsKindOf(GOType::ClipText)) state.SetFillRule(kNonZero);
     return HitsGlyph(area, state);
 }

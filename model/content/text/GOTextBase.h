@@ -26,6 +26,7 @@ class GOTextBase {
 
     // The transformation of the containing object, applied after the text's own.
     virtual const GMatrix& GetMatrix() const = 0;
+    virtual void SetMatrix(const GMatrix& matrix) = 0;
     virtual GOContentObject* GetOwnerObject() = 0;
     const GOContentObject* GetOwnerObject() const { return const_cast<GOTextBase*>(this)->GetOwnerObject(); }
     virtual void Changed() {}
@@ -72,10 +73,12 @@ class GOTextBase {
     int32_t GetGlyphCount() const;
     // Around all glyphs, along the text's own axes; all zero without glyphs.
     const GOQuadrilateral& GetQuadrilateral() const;
-    void GetBounds(GRect& bounds, int32_t space) const;
+    virtual void GetBounds(GRect& bounds, int32_t space) const;
     // False without glyphs.
     bool GetBaseline(GPoint& start, GPoint& end) const;
-    bool IntersectsQuadrilateral(const GOQuadrilateral& area) const { return IntersectsQuadrilateralEx(area, false); }
+    virtual bool IntersectsQuadrilateral(const GOQuadrilateral& area) const {
+        return IntersectsQuadrilateralEx(area, false);
+    }
     // The flag counts the inside of a clipping text's glyphs too.
     bool IntersectsQuadrilateralEx(const GOQuadrilateral& area, bool clip) const;
 
@@ -99,8 +102,8 @@ class GOTextBase {
     // Whether the font's ToUnicode map disagrees with its character collection.
     bool CheckCompositeText() const;
 
-    void SetGraphicsState(const GOGraphicsState& state);
-    void GetGraphicsState(GOGraphicsState& state) const;
+    virtual void SetGraphicsState(const GOGraphicsState& state);
+    virtual void GetGraphicsState(GOGraphicsState& state) const;
     void AcceptFont(GOVisitor& visitor);
 
   protected:

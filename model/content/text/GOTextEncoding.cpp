@@ -84,7 +84,7 @@ bool GOTextBase::ChangeFontEx(GOFontResource* font, bool allowMissing, bool stri
 
     const auto getWidth = [this] {
         GRect bounds;
-        GetBounds(bounds, kContentSpace);
+        GOTextBase::GetBounds(bounds, kContentSpace);
         return bounds.GetWidth();
     };
     const auto replace = [this](GOFontResource* newFont, const GArray<GBuffer>& runs) {
