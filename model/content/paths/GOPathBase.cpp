@@ -1,11 +1,13 @@
 #include "model/content/paths/GOPathBase.h"
 
 #include "model/content/elements/GOBounds.h"
+#include "model/document/GOCloneStrategy.h"
 
 GOPathBase::GOPathBase(const GOPathBase& other) {
+    GOCloneStrategyShallow strategy;
     subPaths_.Reserve(other.GetSubPathCount());
     for (const std::unique_ptr<GOSubPath>& subPath : other.subPaths_) {
-        auto copy = std::make_unique<GOSubPath>(*subPath);
+        auto copy = GOCloneOf(*subPath, strategy);
         copy->SetOwnerPath(this);
         subPaths_.Append(std::move(copy));
     }

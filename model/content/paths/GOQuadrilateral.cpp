@@ -20,6 +20,10 @@ double Cross(const GPoint& origin, const GPoint& a, const GPoint& b) {
     return (a.x - origin.x) * (b.y - origin.y) - (a.y - origin.y) * (b.x - origin.x);
 }
 
+bool IsOnSegment(const GPoint& point, const GPoint& a, const GPoint& b) {
+    return Cross(point, a, b) == 0 && (a.x - point.x) * (b.x - point.x) + (a.y - point.y) * (b.y - point.y) <= 0;
+}
+
 }  // namespace
 
 void GOTransformBounds(GRect& bounds, int32_t space) {
@@ -30,6 +34,13 @@ GOQuadrilateral::GOQuadrilateral(const GRect& rect)
     : corners_{{rect.x0, rect.y0}, {rect.x1, rect.y0}, {rect.x1, rect.y1}, {rect.x0, rect.y1}} {}
 
 bool GOQuadrilateral::ContainsPoint(const GPoint& point) const {
+    // Without an area there are no sides to be on.
+    if (Cross(corners_[0], corners_[1], corners_[2]) == 0 && Cross(corners_[0], corners_[2], corners_[3]) == 0) {
+        for (int i = 0; i < 4; ++i) {
+            if (IsOnSegment(point, corners_[i], corners_[(i + 1) % 4])) return true;
+        }
+        return false;
+    }
     const bool side = Cross(point, corners_[3], corners_[0]) < 0;
     for (int i = 0; i < 3; ++i) {
         if ((Cross(point, corners_[i], corners_[i + 1]) < 0) != side) return false;

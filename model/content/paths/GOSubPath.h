@@ -25,7 +25,10 @@ class GOSubPath : public GOContentObject {
     void NotifyChanged() override;
 
     GOPathBase* GetOwnerPath() const { return owner_; }
-    void SetOwnerPath(GOPathBase* owner) { owner_ = owner; }
+    void SetOwnerPath(GOPathBase* owner) {
+        owner_ = owner;
+        ForgetBounds();
+    }
 
     const GPathData& GetPathData() const { return data_; }
     virtual int32_t CountPoints() const { return data_.CountPoints(); }

@@ -52,10 +52,11 @@ void GOSubPathEditable::Append(std::initializer_list<GOPathNode> nodes) {
 }
 
 void GOSubPathEditable::AppendRect(const GRect& rect) {
-    GOPathNode last = MakeNode(GOPathNode::kLineTo, {rect.x0, rect.y1});
-    last.SetClosed(true);
-    Append({MakeNode(GOPathNode::kMoveTo, {rect.x0, rect.y0}), MakeNode(GOPathNode::kLineTo, {rect.x1, rect.y0}),
-            MakeNode(GOPathNode::kLineTo, {rect.x1, rect.y1}), last});
+    nodes_.insert(
+        nodes_.end(),
+        {MakeNode(GOPathNode::kMoveTo, {rect.x0, rect.y0}), MakeNode(GOPathNode::kLineTo, {rect.x1, rect.y0}),
+         MakeNode(GOPathNode::kLineTo, {rect.x1, rect.y1}), MakeNode(GOPathNode::kLineTo, {rect.x0, rect.y1})});
+    nodes_.back().SetClosed(true);
 }
 
 void GOSubPathEditable::Insert(size_t index, const GOPathNode& node) {
@@ -252,26 +253,29 @@ void GOSubPathEditable::RebuildPathData() {
 void GOSubPathEditable::RebuildNodes() {
     nodes_.clear();
     using Node = GOPathNode;
+    const auto add = [this](std::initializer_list<Node> nodes) { nodes_.insert(nodes_.end(), nodes); };
+    size_t firstOfLastRecord = 0;
     for (GPathDataIterator record(GetPathData()); record.Next();) {
         const GPoint a = record.GetPoint(), b = record.GetPoint2(), c = record.GetPoint3();
+        if (record.GetOpcode() != GPathOpcode::ClosePath) firstOfLastRecord = nodes_.size();
         switch (record.GetOpcode()) {
             case GPathOpcode::MoveTo:
-                Append({MakeNode(Node::kMoveTo, a)});
+                add({MakeNode(Node::kMoveTo, a)});
                 break;
             case GPathOpcode::Rect:
                 AppendRect(record.GetRect());
                 break;
             case GPathOpcode::LineTo:
-                Append({MakeNode(Node::kLineTo, a)});
+                add({MakeNode(Node::kLineTo, a)});
                 break;
             case GPathOpcode::CurveTo:
-                Append({MakeNode(Node::kControl, a), MakeNode(Node::kCurve, c), MakeNode(Node::kControl, b)});
+                add({MakeNode(Node::kControl, a), MakeNode(Node::kCurve, c), MakeNode(Node::kControl, b)});
                 break;
             case GPathOpcode::CurveTo5:
-                Append({MakeNode(Node::kCurveFromStart, b), MakeNode(Node::kControl, a)});
+                add({MakeNode(Node::kCurveFromStart, b), MakeNode(Node::kControl, a)});
                 break;
             case GPathOpcode::CurveTo6:
-                Append({MakeNode(Node::kControl, a), MakeNode(Node::kCurveToEnd, b)});
+                add({MakeNode(Node::kControl, a), MakeNode(Node::kCurveToEnd, b)});
                 break;
             case GPathOpcode::ClosePath:
                 if (const size_t last = FindPrevious(nodes_.size()); last != kNone) nodes_[last].SetClosed(true);
@@ -280,4 +284,5 @@ void GOSubPathEditable::RebuildNodes() {
                 break;
         }
     }
+    for (size_t i = 0; i < firstOfLastRecord; ++i) nodes_[i].ClearFlags(Node::kTouched);
 }
