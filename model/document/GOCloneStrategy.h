@@ -7,6 +7,7 @@
 #include "pdf/objects/walks/GACloneStrategy.h"
 
 class GOClippingObject;
+class GOMarkedContentCopies;
 class GOResource;
 class GOSoftMaskDict;
 
@@ -30,12 +31,17 @@ class GOCloneStrategy {
     const GADoc& GetTargetDoc() const { return target_; }
     // Null when PDF objects are shared.
     GACloneStrategy* GetPDFStrategy() const { return pdfStrategy_.get(); }
+    // Null unless a content is being copied.
+    GOMarkedContentCopies* GetMarkedContentCopies() const { return markedContentCopies_; }
 
   protected:
     GOCloneStrategy();
     GOCloneStrategy(const GADoc& target, std::unique_ptr<GACloneStrategy> pdfStrategy);
 
   private:
+    friend class GOMarkedContentCopies;
+
+    GOMarkedContentCopies* markedContentCopies_ = nullptr;
     GADoc target_;
     std::unique_ptr<GACloneStrategy> pdfStrategy_;
 };

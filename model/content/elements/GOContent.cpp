@@ -18,6 +18,7 @@ GOContent::GOContent(const GOContent& source, GOCloneStrategy& strategy)
       changed_(source.changed_),
       complete_(source.complete_),
       nextID_(source.nextID_) {
+    const GOMarkedContentCopies sequences(strategy);
     children_.Reserve(source.GetCount());
     for (const std::unique_ptr<GOContentObject>& child : source.children_) {
         std::unique_ptr<GOContentObject> copy = GOCloneOf(*child, strategy);

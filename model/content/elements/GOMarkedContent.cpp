@@ -1,5 +1,8 @@
 #include "model/content/elements/GOMarkedContent.h"
 
+#include <utility>
+#include <vector>
+
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/values/GANull.h"
@@ -49,6 +52,14 @@ GOMarkedContentProperty::GOMarkedContentProperty(const GBuffer& tag, GOPropertie
     SetPropertiesResource(resource);
 }
 
+GOMarkedContentProperty::GOMarkedContentProperty(const GOMarkedContentProperty& other, GOCloneStrategy& strategy)
+    : GOMarkProperties(other, strategy), original_(other.original_ ? other.original_.Get() : &other) {}
+
+bool GOMarkedContentProperty::IsSameSequence(const GOMarkedContentProperty& other) const {
+    if (this == &other) return true;
+    return (original_.Get() == &other || other.original_.Get() == this) && *this == other;
+}
+
 // One item, and all that lies outside it.
 class GOMarkedContentState::Link : public GRefCount, public GFastAllocatable {
   public:
@@ -77,11 +88,8 @@ GOMarkedContentState::GOMarkedContentState(const GArray<GSharedObject<GOMarkedCo
 }
 
 GSharedObject<GOMarkedContentState> GOMarkedContentState::Clone(GOCloneStrategy& strategy) const {
-    auto clone = GMakeShared<GOMarkedContentState>();
-    for (const GSharedObject<GOMarkedContentProperty>& item : GetItems()) {
-        clone->AppendItem(new GOMarkedContentProperty(*item, strategy));
-    }
-    return clone;
+    GOMarkedContentCopies* copies = strategy.GetMarkedContentCopies();
+    return copies ? copies->Clone(*this) : GOMarkedContentCopies(strategy).Clone(*this);
 }
 
 int32_t GOMarkedContentState::GetCount() const {
@@ -106,4 +114,28 @@ void GOMarkedContentState::AppendItem(GOMarkedContentProperty* item) {
 void GOMarkedContentState::SetItems(const GArray<GSharedObject<GOMarkedContentProperty>>& items) {
     innermost_.Reset();
     for (const GSharedObject<GOMarkedContentProperty>& item : items) AppendItem(item.Get());
+}
+
+GOMarkedContentCopies::GOMarkedContentCopies(GOCloneStrategy& strategy)
+    : strategy_(strategy), outer_(std::exchange(strategy.markedContentCopies_, this)) {}
+
+GOMarkedContentCopies::~GOMarkedContentCopies() {
+    strategy_.markedContentCopies_ = outer_;
+}
+
+GSharedObject<GOMarkedContentState> GOMarkedContentCopies::Clone(const GOMarkedContentState& state) {
+    std::vector<const Link*> missing;
+    const Link* link = state.innermost_.Get();
+    for (; link && !links_.contains(link); link = link->outer.Get()) missing.push_back(link);
+
+    auto clone = GMakeShared<GOMarkedContentState>();
+    if (link) clone->innermost_ = links_[link];
+    for (; !missing.empty(); missing.pop_back()) {
+        const GOMarkedContentProperty& original = *missing.back()->item;
+        GSharedObject<GOMarkedContentProperty>& item = items_[&original];
+        if (!item) item = new GOMarkedContentProperty(original, strategy_);
+        clone->AppendItem(item.Get());
+        links_[missing.back()] = clone->innermost_;
+    }
+    return clone;
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <unordered_map>
 
 #include "foundation/containers/GArray.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/memory/GFastAllocatable.h"
+#include "foundation/memory/GNonCopyable.h"
 #include "foundation/memory/GRefCount.h"
 #include "model/document/resources/GOPropertiesResource.h"
 #include "pdf/objects/values/GAObject.h"
@@ -43,8 +45,14 @@ class GOMarkedContentProperty : public GRefCount, public GFastAllocatable, publi
     explicit GOMarkedContentProperty(const GBuffer& tag) : GOMarkProperties(tag) {}
     GOMarkedContentProperty(const GBuffer& tag, const GAObject& properties);
     GOMarkedContentProperty(const GBuffer& tag, GOPropertiesResource* resource);
-    GOMarkedContentProperty(const GOMarkedContentProperty& other, GOCloneStrategy& strategy)
-        : GOMarkProperties(other, strategy) {}
+    GOMarkedContentProperty(const GOMarkedContentProperty& other, GOCloneStrategy& strategy);
+
+    // Also true between an item and an unchanged copy of it: a copied content may share its clips, which stay in the
+    // original's sequences.
+    bool IsSameSequence(const GOMarkedContentProperty& other) const;
+
+  private:
+    GSharedObject<const GOMarkedContentProperty> original_;  // null unless this is a copy
 };
 
 // The marked-content sequences around an object. A file can nest them a hundred thousand deep, and each level is a
@@ -56,7 +64,7 @@ class GOMarkedContentState : public GRefCount, public GFastAllocatable {
     explicit GOMarkedContentState(const GArray<GSharedObject<GOMarkedContentProperty>>& items);
     ~GOMarkedContentState() override;
 
-    // The clone has items of its own.
+    // The clone has items of its own, but see GOMarkedContentCopies.
     GSharedObject<GOMarkedContentState> Clone(GOCloneStrategy& strategy) const;
 
     int32_t GetCount() const;
@@ -68,7 +76,26 @@ class GOMarkedContentState : public GRefCount, public GFastAllocatable {
     void SetItems(const GArray<GSharedObject<GOMarkedContentProperty>>& items);
 
   private:
+    friend class GOMarkedContentCopies;
     class Link;
 
     GSharedObject<Link> innermost_;
+};
+
+// While this lives, the strategy clones each item once: objects that stood in one sequence do so in the copy of their
+// content too.
+class GOMarkedContentCopies : GNonCopyable {
+  public:
+    explicit GOMarkedContentCopies(GOCloneStrategy& strategy);
+    ~GOMarkedContentCopies();
+
+    GSharedObject<GOMarkedContentState> Clone(const GOMarkedContentState& state);
+
+  private:
+    using Link = GOMarkedContentState::Link;
+
+    GOCloneStrategy& strategy_;
+    GOMarkedContentCopies* const outer_;
+    std::unordered_map<const Link*, GSharedObject<Link>> links_;
+    std::unordered_map<const GOMarkedContentProperty*, GSharedObject<GOMarkedContentProperty>> items_;
 };

@@ -179,7 +179,8 @@ void GOContentGenerator::WriteMarkTransitions(const GOContentObject& object) {
 void GOContentGenerator::ChangeMarks(const GArray<GSharedObject<GOMarkedContentProperty>>& wanted) {
     const auto count = size_t(wanted.GetCount());
     size_t common = 0;
-    while (common < marks_.size() && common < count && marks_[common] == wanted[int32_t(common)]) ++common;
+    while (common < marks_.size() && common < count && marks_[common]->IsSameSequence(*wanted[int32_t(common)]))
+        ++common;
     while (marks_.size() > common) {
         if (isInText_ && marksInText_ > 0) {
             --marksInText_;
