@@ -33,6 +33,7 @@ void GOClipPath::Accept(GOVisitor& visitor) {
 }
 
 void GOClipPath::SetParent(GOContent* parent) {
+    if (parent == GetParent()) return;
     SetSubPathParents(parent);
     GOClippingObject::SetParent(parent);
 }

@@ -42,10 +42,12 @@ void GOClippingGroup::AcceptMembers(GOVisitor& visitor) {
     }
     if (!replaced) return;
     members_ = std::move(kept);
+    for (const GSharedObject<GOClippingObject>& member : members_) Adopt(*member);
     NotifyChanged();
 }
 
-// Members always have the group's parent. Groups share members in many levels, which are walked only for a new one.
+// Members are in every content that the group is in. Groups share members in many levels, which are walked only for a
+// new parent.
 void GOClippingGroup::SetParent(GOContent* parent) {
     if (parent == GetParent()) return;
     GOClippingObject::SetParent(parent);
@@ -100,26 +102,32 @@ void GOClippingGroup::GetBounds(GRect& bounds, int32_t space) const {
 }
 
 void GOClippingGroup::Append(GOClippingObject* clip) {
-    clip->SetParent(GetParent());
+    Adopt(*clip);
     members_.emplace_back(clip);
     NotifyChanged();
 }
 
+// Nested plain groups are runs of clips that other groups share (see GOAddClip), and these are to lose nothing.
 bool GOClippingGroup::Remove(const GOClippingObject* clip) {
-    for (size_t i = members_.size(); i-- > 0;) {
-        const GSharedObject<GOClippingObject> member = members_[i];
+    for (int32_t i = GetCount(); i-- > 0;) {
+        GOClippingObject* member = GetAt(i);
         if (member == clip) {
-            members_.erase(members_.begin() + ptrdiff_t(i));
+            members_.erase(members_.begin() + i);
             NotifyChanged();
             return true;
         }
-        if (member->IsKindOf(GOType::ClippingGroup) && static_cast<GOClippingGroup&>(*member).Remove(clip)) return true;
+        if (!member->IsKindOf(GOType::ClippingGroup)) continue;
+        const GSharedObject<GOClippingObject> nested = GOAsPlainGroup(member) ? member->GetUnshared() : member;
+        if (!static_cast<GOClippingGroup&>(*nested).Remove(clip)) continue;
+        SetAt(i, nested.Get());
+        return true;
     }
     return false;
 }
 
 void GOClippingGroup::SetAt(int32_t index, GOClippingObject* clip) {
     if (members_[size_t(index)] == clip) return;
+    Adopt(*clip);
     members_[size_t(index)] = clip;
     NotifyChanged();
 }

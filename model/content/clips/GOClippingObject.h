@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "foundation/memory/GRefCount.h"
 #include "model/content/elements/GOContentObject.h"
@@ -10,6 +11,9 @@ struct GRect;
 
 // A clip. It is never a child of a content: graphics states and elements painted under it hold it together. Who changes
 // a clip that others hold first takes an unshared copy.
+//
+// Elements that are copied or moved take their clip along, so it may be in force in several contents. Its parent is the
+// one that it came to last; a change marks them all.
 class GOClippingObject : public GOContentObject, public GRefCount {
   public:
     GOClippingObject() = default;
@@ -18,6 +22,9 @@ class GOClippingObject : public GOContentObject, public GRefCount {
         : GOContentObject(source, strategy), GRefCount() {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::ClippingObject); }
+
+    void SetParent(GOContent* parent) override;
+    void NotifyChanged() override;
 
     // By identity, not by shape. Null is contained in everything.
     virtual bool Contains(const GOClippingObject* other) const { return !other || other == this; }
@@ -30,4 +37,11 @@ class GOClippingObject : public GOContentObject, public GRefCount {
     virtual bool HasClip() const { return true; }
     // Space 0 is the object's own, 1 the page's, 2 the device's.
     virtual void GetBounds(GRect& bounds, int32_t space) const = 0;
+
+  protected:
+    // Puts a new member into all contents that this clip is in.
+    void Adopt(GOClippingObject& member) const;
+
+  private:
+    std::vector<GSharedObject<GOContentLink>> earlierParents_;
 };

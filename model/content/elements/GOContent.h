@@ -61,6 +61,7 @@ class GOContent : public GOObject {
     void SetComplete(bool complete) { complete_ = complete; }
 
     GOContainer* GetOwner() const { return owner_; }
+    GOContentLink* GetLink() const { return self_.link.Get(); }
 
     // What the operators d0 and d1 say: the width of a glyph, and for one without colours of its own a box. Only the
     // contents of glyphs listen.
@@ -84,9 +85,16 @@ class GOContent : public GOObject {
   private:
     using Children = GArray<std::unique_ptr<GOContentObject>>;
 
+    // Ends the link also when a constructor fails.
+    struct Self {
+        ~Self() { link->content = nullptr; }
+        GSharedObject<GOContentLink> link;
+    };
+
     int32_t FindChild(const GOContentObject& child) const;
 
     Children children_;
+    Self self_{GMakeShared<GOContentLink>(this)};
     GOContainer* owner_;
     const Children::Iterator* innermostWalk_ = nullptr;
     bool changed_ = false;

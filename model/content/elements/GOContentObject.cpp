@@ -7,6 +7,10 @@ GOContentObject::GOContentObject(const GOContentObject& source) : GOObject(sourc
 GOContentObject::GOContentObject(const GOContentObject& source, GOCloneStrategy& strategy)
     : GOObject(source), GOMarkable(source, strategy) {}
 
+void GOContentObject::SetParent(GOContent* parent) {
+    parent_ = parent ? parent->GetLink() : nullptr;
+}
+
 void GOContentObject::NotifyChanged() {
-    if (parent_) parent_->MarkChanged();
+    if (GOContent* parent = GetParent()) parent->MarkChanged();
 }

@@ -26,6 +26,16 @@ GOElement::GOElement(const GOElement& other, GOCloneStrategy& strategy)
 
 GOElement::~GOElement() = default;
 
+void GOElement::SetParent(GOContent* parent) {
+    GOContentObject::SetParent(parent);
+    if (clip_ && parent) clip_->SetParent(parent);
+}
+
+void GOElement::TakeClip(GOClippingObject* clip) {
+    clip_ = clip;
+    if (clip && GetParent()) clip->SetParent(GetParent());
+}
+
 bool GOElement::IntersectsRect(const GRect& rect, int32_t space) const {
     return GOIntersectsRect(*this, rect, space);
 }
@@ -47,7 +57,7 @@ void GOElement::SetGraphicsState(const GOGraphicsState& state) {
 void GOElement::ShareStates(const GOGraphicsState& state) {
     matrix_ = state.GetMatrixState();
     transparency_ = state.GetTransparencyState();
-    clip_ = state.GetClipGroup();
+    TakeClip(state.GetClipGroup());
 }
 
 void GOElement::GetGraphicsState(GOGraphicsState& state) const {
@@ -62,7 +72,7 @@ GOClippingObject* GOElement::GetClipGroup() const {
 
 void GOElement::SetClipGroup(GOClippingObject* clip) {
     if (clip_ == clip) return;
-    clip_ = clip;
+    TakeClip(clip);
     NotifyChanged();
 }
 

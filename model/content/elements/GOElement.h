@@ -28,6 +28,8 @@ class GOElement : public GOContentObject {
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Element); }
 
+    void SetParent(GOContent* parent) override;
+
     virtual void GetBounds(GRect& bounds, int32_t space) const = 0;
     bool IntersectsRect(const GRect& rect, int32_t space) const;
     virtual bool IntersectsQuadrilateral(const GOQuadrilateral& area) const = 0;
@@ -93,6 +95,8 @@ class GOElement : public GOContentObject {
     void ShareStates(const GOGraphicsState& state);
 
   private:
+    void TakeClip(GOClippingObject* clip);
+
     GSharedObject<GOMatrixState> matrix_;
     GSharedObject<GOTransparencyState> transparency_;
     GSharedObject<GOClippingObject> clip_;
