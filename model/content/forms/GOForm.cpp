@@ -1,6 +1,7 @@
 #include "model/content/forms/GOForm.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "colour/spaces/GOColor.h"
 #include "foundation/GLimits.h"
@@ -72,11 +73,12 @@ void GOForm::Accept(GOVisitor& visitor) {
     AcceptSoftMask(visitor);
     GOGuardVisit(visitor, [&] { visitor.BeginForm(*this); });
     if (strategy.WantsClass(GOType::FormResource) && AcceptResource(visitor)) formMatrixKnown_ = false;
-    if (strategy.WantsClass(GOType::FormContent) && MayBeEntered()) AcceptContent(visitor);
+    if (strategy.WantsClass(GOType::FormContent) && GetResource() && !IsInsideItself()) AcceptContent(visitor);
     GOGuardVisit(visitor, [&] { visitor.EndForm(*this); });
 }
 
 void GOForm::AcceptContent(GOVisitor& visitor) {
+    if (IsBeyondLimits()) return GOGuardVisit(visitor, GOProcessingContext::ReportLeftOutForm);
     if (!content_ && visitor.GetProcessingStrategy().GetStreamContent()) {
         GOGuardVisit(visitor, [&] { StreamContent(visitor); });
         return;
@@ -86,14 +88,26 @@ void GOForm::AcceptContent(GOVisitor& visitor) {
     GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
 }
 
-bool GOForm::MayBeEntered() const {
-    if (!GetResource()) return false;
+bool GOForm::MayBeEntered() {
+    return GetResource() && !IsInsideItself() && !IsBeyondLimits();
+}
+
+bool GOForm::IsInsideItself() const {
     const std::vector<GOForm*>& open = GOProcessingContext::GetFormStack();
-    if (open.size() > size_t{kMaxNestedForms}) return false;
     const GAObject& stream = GetResource()->GetPDFObject();
-    return std::none_of(open.begin(), open.end(), [&](const GOForm* form) {
+    return std::any_of(open.begin(), open.end(), [&](const GOForm* form) {
         return form != this && form->GetResource() && form->GetResource()->GetPDFObject() == stream;
     });
+}
+
+// Forms in the page's own content can't multiply. A form that was left out stays so: otherwise each walk would parse as
+// many more.
+bool GOForm::IsBeyondLimits() {
+    const size_t depth = GOProcessingContext::GetFormStack().size();
+    if (depth > size_t{kMaxNestedForms}) return true;
+    if (content_) return false;
+    isLeftOut_ = isLeftOut_ || (depth > 1 && !GOProcessingContext::CountNestedForm());
+    return isLeftOut_;
 }
 
 GOContent* GOForm::GetContent() {
@@ -110,9 +124,18 @@ void GOForm::StreamContent(GOVisitor& visitor) {
 }
 
 void GOForm::ParseInto(GOContent& content) {
-    if (!GetResource() || !GOProcessingContext::CountParsedForm()) return content.SetComplete(false);
+    if (!GetResource()) return content.SetComplete(false);
     const GArray<GAStream> streams{GetResource()->GetStream()};
+    // The forms that it draws look for the page's resources too, also when no walk has opened the page.
+    std::optional<GOProcessingScope> scope;
+    if (GOPage* page = GOProcessingContext::GetCurrentPage() ? nullptr : FindPage()) scope.emplace(page);
     GOContentParser().Parse(streams, *GetResourceManager(), content);
+}
+
+GOPage* GOForm::FindPage() const {
+    GOContainer* owner = GetParent() ? GetParent()->GetOwner() : nullptr;
+    const auto* form = dynamic_cast<GOForm*>(owner);
+    return form ? form->FindPage() : dynamic_cast<GOPage*>(owner);
 }
 
 GOResourceManager* GOForm::GetResourceManager() {

@@ -14,6 +14,7 @@ class GOColorState;
 class GOFormContent;
 class GOFormResource;
 class GOLineState;
+class GOPage;
 class GOResourceManager;
 class GOTextState;
 
@@ -21,8 +22,9 @@ class GOTextState;
 // written as a new stream and this use turns to that; the old stream stays for the others. Setters of the form's
 // attributes likewise first get a stream of their own.
 //
-// A form may draw itself, directly or through others. Inside itself it is nothing: it isn't entered while its stream is
-// open, nor deeper than real files nest, nor once a page has drawn more forms than any honest one.
+// A form may draw itself, directly or through others. Inside itself it is nothing: a walk doesn't enter it while its
+// stream is open. Nor does it deeper than real files nest, or once a page's forms have drawn more forms than any honest
+// ones; of that the visitor's handler hears once for a page.
 class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup {
   public:
     explicit GOForm(GOFormResource* resource);
@@ -88,12 +90,17 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     bool GetIsolated() const override;
     void SetIsolated(bool on) override;
 
-    // False inside itself, and deeper than forms are nested.
-    bool MayBeEntered() const;
+    // For who walks forms by GetContent, inside the form's scope: false inside itself, and beyond the limits.
+    bool MayBeEntered();
 
   private:
     template <class Change>
     void ChangeResource(std::initializer_list<const char*> keys, Change&& change);
+    bool IsInsideItself() const;
+    // Counts this use.
+    bool IsBeyondLimits();
+    // The page whose content holds this use, directly or through forms; may be null.
+    GOPage* FindPage() const;
     void AcceptContent(GOVisitor& visitor);
     void ParseInto(GOContent& content);
 
@@ -104,5 +111,6 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     GSharedObject<GOTextState> text_;
     mutable GMatrix formMatrix_;
     mutable bool formMatrixKnown_ = false;
+    bool isLeftOut_ = false;
     int32_t inheritedColors_ = 0;
 };

@@ -47,9 +47,38 @@ TEST(GOFormTest, EndsWhereFormsMultiply) {
     GTestDocument document(GMakePageText("/F0 Do 0 0 7 7 re f", "/XObject << " + names + ">>", forms));
     // Most of the work counts as done.
     GOProcessingScope page(*document->GetPage(0));
-    for (int32_t i = 1000; i < kMaxFormsPerPage; ++i) GOProcessingContext::CountParsedForm();
+    for (int32_t i = 1000; i < kMaxFormsPerPage; ++i) GOProcessingContext::CountNestedForm();
     const std::string tree = GPrintPage(*document);
     EXPECT_EQ(Count(tree, "7 7 re"), 1);
+    EXPECT_TRUE(GOProcessingContext::WasFormLeftOut());
+}
+
+TEST(GOFormTest, TheLimitSparesThePagesOwnFormsAndOtherWork) {
+    GTestDocument document(GMakePageText("/A Do /B Do", "/XObject << /A 10 0 R /B 11 0 R >>",
+                                         MakeForm(10, "0 0 2 2 re f") + MakeForm(11, "/A Do")));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    {
+        GOProcessingScope scope(*page);
+        while (GOProcessingContext::CountNestedForm()) {
+        }
+        std::string tree;
+        GOVPrintTree printer(tree);
+        GetForm(*document, 0).Accept(printer);
+        EXPECT_EQ(Count(tree, "2 2 re"), 1);
+    }
+    std::string tree;
+    GOVPrintTree printer(tree);
+    GetForm(*document, 1).Accept(printer);
+    EXPECT_EQ(Count(tree, "2 2 re"), 1);
+}
+
+TEST(GOFormTest, FormsWithoutResourcesFindThoseOfTheirPageOutsideAnyWalk) {
+    GTestDocument document(GMakePageText("/A Do",
+                                         "/XObject << /A 10 0 R /B 11 0 R >> /ExtGState << /G << /ca 0.5 >> >>",
+                                         MakeForm(10, "/B Do") + MakeForm(11, "/G gs 0 0 2 2 re f")));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOForm& inner = static_cast<GOForm&>(*GetForm(*document, 0).GetContent()->GetAt(0));
+    EXPECT_EQ(static_cast<GOElement*>(inner.GetContent()->GetAt(0))->GetFillAlpha(), 0.5);
 }
 
 TEST(GOFormTest, ShowsWhatStandsAroundAFailure) {

@@ -1,8 +1,10 @@
 #include "model/content/processing/GOProcessingContext.h"
 
 #include <cmath>
+#include <utility>
 
 #include "foundation/GLimits.h"
+#include "foundation/messages/GException.h"
 #include "model/content/elements/GOContainer.h"
 #include "model/content/elements/GOContent.h"
 #include "model/document/pages/GOPage.h"
@@ -23,7 +25,10 @@ struct Context {
     int32_t nestedContents = 0;
     int32_t softMasks = 0;
     int32_t patterns = 0;
-    int32_t parsedForms = 0;
+    struct FormCount {
+        int32_t nested = 0;
+        bool wasOneLeftOut = false;
+    } formCount;
 };
 
 Context& GetContext() {
@@ -135,8 +140,17 @@ int32_t GOProcessingContext::GetPatternDepth() {
     return GetContext().patterns;
 }
 
-bool GOProcessingContext::CountParsedForm() {
-    return ++GetContext().parsedForms <= kMaxFormsPerPage;
+bool GOProcessingContext::CountNestedForm() {
+    int32_t& count = GetContext().formCount.nested;
+    return count < kMaxFormsPerPage && ++count;
+}
+
+void GOProcessingContext::ReportLeftOutForm() {
+    if (!std::exchange(GetContext().formCount.wasOneLeftOut, true)) throw GSimpleException(kErrorAborted);
+}
+
+bool GOProcessingContext::WasFormLeftOut() {
+    return GetContext().formCount.wasOneLeftOut;
 }
 
 GOProcessingScope::GOProcessingScope(GODocument& document) : pushed_(kDocument) {
@@ -146,14 +160,16 @@ GOProcessingScope::GOProcessingScope(GODocument& document) : pushed_(kDocument) 
 GOProcessingScope::GOProcessingScope(GOPage* page) : pushed_(kPage | kPageMatrix | kMatrices) {
     Context& context = GetContext();
     const GMatrix pageMatrix = page ? page->GetPageMatrix() : GMatrix();
-    if (page != GOProcessingContext::GetCurrentPage()) context.parsedForms = 0;
+    if (page != GOProcessingContext::GetCurrentPage()) context.formCount = {};
     context.pages.push_back(page);
     context.pageMatrices.push_back(pageMatrix);
     PushMatrix(GMatrix());
 }
 
 GOProcessingScope::GOProcessingScope(GOForm& form) : pushed_(kForm) {
-    GetContext().forms.push_back(&form);
+    Context& context = GetContext();
+    if (context.forms.empty() && !Top(context.pages)) context.formCount = {};
+    context.forms.push_back(&form);
 }
 
 GOProcessingScope::GOProcessingScope(GOAnnotation& annotation) : pushed_(kAnnotation) {

@@ -49,8 +49,12 @@ class GOProcessingContext {
     static int32_t GetSoftMaskDepth();
     static int32_t GetPatternDepth();
 
-    // Counts a form that is about to be parsed. False when the page has had more than any honest one.
-    static bool CountParsedForm();
+    // Counts a form that is about to be parsed inside another. False when the page, or without one the outermost form,
+    // has had more than any honest one.
+    static bool CountNestedForm();
+    // A limit keeps a form from being entered. The first time for a page this throws GSimpleException 2459.
+    static void ReportLeftOutForm();
+    static bool WasFormLeftOut();
 };
 
 // Opens an object, or a transformation, until the end of the block.

@@ -239,6 +239,8 @@ void GOPage::CollectContentStreams(GArray<GAStream>& streams) const {
 
 GOContent* GOPage::GetContent() {
     if (content_) return content_.get();
+    // Forms without resources take those of the current page.
+    const GOProcessingScope scope(*this);
     GArray<GAStream> streams;
     CollectContentStreams(streams);
     content_ = std::make_unique<GOPageContent>(this);
