@@ -11,6 +11,8 @@
 #include "model/document/GTestDocument.h"
 #include "model/document/errors/GOErrorReporter.h"
 #include "model/document/errors/GOException.h"
+#include "model/document/resources/GOResourceManager.h"
+#include "model/resources/images/GOImage.h"
 #include "visitors/GOVGatherColorInfo.h"
 #include "visitors/GOVModule.h"
 #include "visitors/GOVSelect.h"
@@ -59,6 +61,42 @@ TEST(GOVGatherColorInfoTest, FindsEachSpaceOnce) {
         families += std::string(family.GetView()) + " ";
     }
     EXPECT_EQ(families, "DeviceGray Separation DeviceCMYK ");
+}
+
+// Puts one space in the place of DeviceRGB.
+struct SpaceReplacer : GOVisitorBase {
+    explicit SpaceReplacer(GOColorSpaceResource& space) : other(space) {
+        GetProcessingStrategy().AddWantedClasses(GOType::All);
+    }
+    void VisitColorSpace(GOColorSpaceResource& space) override {
+        if (space.GetType() == GOColorSpaceType::DeviceRGB)
+            GetProcessingStrategy().RecordReplacement(space, other, false);
+    }
+    GOColorSpaceResource& other;
+};
+
+TEST(GOImageTest, TakesTheSpaceThatAVisitorPutsInThePlaceOfItsOwn) {
+    GTestDocument document(GMakePageText(
+        "/I Do /I Do BI /W 1 /H 1 /BPC 8 /CS /RGB ID abc EI 1 0 0 rg BI /W 8 /H 1 /IM true ID a EI /I Do",
+        "/XObject << /I 10 0 R >> /ColorSpace << /Cal [/CalRGB << /WhitePoint [1 1 1] >>] >>",
+        "10 0 obj << /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Length @ >> "
+        "stream\nabc\nendstream endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOContent& content = *page->GetContent();
+    for (int32_t i = 0; i < 4; ++i) content.GetAt(i)->Push(true);
+    SpaceReplacer replacer(*page->GetResourceManager()->ResolveColorSpace("Cal"));
+    content.Accept(replacer);
+    ASSERT_TRUE(content.IsChanged());
+    page->WriteBack(content);
+
+    const GSharedObject<GOPage> written = GGetWrittenPage(*document);
+    const auto get = [&](int32_t i) { return written->GetContent()->GetAt(i); };
+    for (int32_t i = 0; i < 5; ++i) {
+        EXPECT_EQ(dynamic_cast<GOImageInterface&>(*get(i)).GetColorSpace()->GetType(),
+                  i < 4 ? GOColorSpaceType::CalRGB : GOColorSpaceType::DeviceRGB)
+            << i;
+    }
+    EXPECT_EQ(static_cast<GOImage*>(get(0))->GetResource(), static_cast<GOImage*>(get(1))->GetResource());
 }
 
 // Visits squares and does something with them meanwhile.

@@ -8,6 +8,7 @@
 #include "pdf/objects/filters/GAFilter.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 #include "visitors/GOVisitGuard.h"
 
 GOImage::GOImage(GOImageResource* resource) : GOXObject(resource) {}
@@ -19,11 +20,20 @@ GOClone GOImage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOImage>(*this, strategy);
 }
 
+static bool NamesSameSpace(const GOImageResource& a, const GOImageResource& b) {
+    const auto get = [](const GOImageResource& image) {
+        return GOGetImageParameter(image.GetStream().GetDict(), "CS", "ColorSpace");
+    };
+    return get(a).IsEquivalent(get(b));
+}
+
 void GOImage::Accept(GOVisitor& visitor) {
     if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
-    AcceptResource(visitor);
-    AcceptColorSpace(visitor);
+    const GSharedObject<GOImageResource> before(GetImageResource());
+    if (AcceptResource(visitor) && replacement_ && !NamesSameSpace(*before, *GetImageResource()))
+        replacement_ = nullptr;
+    AcceptColorSpace(*this, visitor);
     GOGuardVisit(visitor, [&] { visitor.VisitImage(*this); });
 }
 
@@ -70,6 +80,22 @@ GOColorSpaceResource* GOImage::FindColorSpace() const {
     return GetImageResource()->GetColorSpace();
 }
 
+static void PutColorSpace(const GAStream& image, const GOColorSpaceResource& space) {
+    GAObject object = space.GetPDFObject();
+    object.CopyToDoc(image.GetDoc(), false);
+    image.GetDict().Put(GNameKey("ColorSpace"), object);
+}
+
+// Other uses that are selected too learn of the copy from the strategy.
+void GOImage::StoreColorSpace(GOColorSpaceResource& space, GOProcessingStrategy& strategy) {
+    const GAStream stream = GACloneShallow(GetImageResource()->GetStream()).ToStream();
+    PutColorSpace(stream, space);
+    GOXObjectResource* const copy = GOObjectFactory::Get()->GetXObjectResource(stream);
+    strategy.RecordReplacement(*GetResource(), *copy, false);
+    strategy.ResetHasReplacements();
+    StoreResource(copy);
+}
+
 // An image that is its own mask is masked by nothing.
 static GOImageResource* FindMaskImage(const GOImageResource& image, const char* key) {
     const GAObject mask = image.GetStream().GetDict().Get(GNameKey(GBuffer::Borrow(key)));
@@ -109,10 +135,7 @@ void GOImage::GetMatteColor(GOColor& color) const {
 
 bool GOImage::ApplyReplacementColorSpace() {
     if (!replacement_) return false;
-    const GADict dict = GetImageResource()->GetStream().GetDict();
-    GAObject space = replacement_->GetPDFObject();
-    space.CopyToDoc(dict.GetDoc(), false);
-    dict.Put(GNameKey("ColorSpace"), space);
+    PutColorSpace(GetImageResource()->GetStream(), *replacement_);
     replacement_ = nullptr;
     return true;
 }

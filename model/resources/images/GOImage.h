@@ -45,6 +45,7 @@ class GOImage : public GOXObject, public GOImageInterface {
 
   private:
     GOColorSpaceResource* FindColorSpace() const override;
+    void StoreColorSpace(GOColorSpaceResource& space, GOProcessingStrategy& strategy) override;
 };
 
 // Where an element lies that fills the unit square of its matrix.

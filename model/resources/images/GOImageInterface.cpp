@@ -1,5 +1,6 @@
 #include "model/resources/images/GOImageInterface.h"
 
+#include "colour/spaces/GOColorErrors.h"
 #include "model/content/elements/GOPaintedElement.h"
 #include "model/content/processing/GOProcessingStrategy.h"
 #include "model/document/errors/GOException.h"
@@ -29,10 +30,26 @@ void GOImageInterface::UseDefaultColorSpaces(const GODefaultColorSpaces& default
     replacement_ = other == own ? nullptr : other;
 }
 
-void GOImageInterface::AcceptColorSpace(GOVisitor& visitor) const {
+static bool HasSameComponents(const GOColorSpaceResource& a, const GOColorSpaceResource& b) {
+    return a.IsUniform() && b.IsUniform() && a.GetComponentCount() == b.GetComponentCount();
+}
+
+void GOImageInterface::AcceptColorSpace(GOElement& element, GOVisitor& visitor) {
     GOProcessingStrategy& strategy = visitor.GetProcessingStrategy();
-    if (!strategy.WantsClass(GOGetColorSpaceTypeMask())) return;
-    GOGuardVisit(visitor, [&] { strategy.ProcessResourceOnce(GetColorSpace(), visitor); });
+    if (!strategy.WantsClass(GOGetColorSpaceTypeMask()) || !strategy.GetProcessFillColorSpaces()) return;
+    GOGuardVisit(visitor, [&] {
+        const GSharedObject<GOResource> other = GOProcessResource(GetColorSpace(), element.IsSelected(), visitor);
+        if (!other || !other->IsKindOf(GOType::ColorSpaceResource)) return;
+        auto& space = static_cast<GOColorSpaceResource&>(*other);
+        if (IsImageMask()) {
+            maskColor_.SetColorSpace(&space);
+        } else {
+            if (!HasSameComponents(space, *GetColorSpace())) throw GOSimpleException(kGOWrongSpaceArgument);
+            StoreColorSpace(space, strategy);
+            replacement_ = nullptr;
+        }
+        element.NotifyChanged();
+    });
 }
 
 void GOImageInterface::GetSize(int32_t& width, int32_t& height) const {

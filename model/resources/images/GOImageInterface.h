@@ -10,6 +10,8 @@
 class GAFilter;
 class GInStream;
 class GODefaultColorSpaces;
+class GOElement;
+class GOProcessingStrategy;
 struct GMatrix;
 struct GRect;
 
@@ -57,7 +59,10 @@ class GOImageInterface {
     GOImageInterface() = default;
     GOImageInterface(const GOImageInterface& other, GOCloneStrategy& strategy);
 
-    void AcceptColorSpace(GOVisitor& visitor) const;
+    // A selected image takes the space that the visitor puts in the place of its own, if its samples fit that.
+    void AcceptColorSpace(GOElement& element, GOVisitor& visitor);
+    // For this use of the image alone; never called for a stencil.
+    virtual void StoreColorSpace(GOColorSpaceResource& space, GOProcessingStrategy& strategy) = 0;
     // Null for a stencil.
     virtual GOColorSpaceResource* FindColorSpace() const = 0;
 

@@ -36,7 +36,7 @@ GOClone GOInlineImage::Clone(GOCloneStrategy& strategy) const {
 void GOInlineImage::Accept(GOVisitor& visitor) {
     if (visitor.GetProcessingStrategy().WantsClass(GOType::Clips)) AcceptClip(visitor);
     AcceptSoftMask(visitor);
-    AcceptColorSpace(visitor);
+    AcceptColorSpace(*this, visitor);
     GOGuardVisit(visitor, [&] { visitor.VisitInlineImage(*this); });
 }
 
@@ -113,6 +113,11 @@ GOColorSpaceResource* GOInlineImage::FindColorSpace() const {
     if (!hasSpace_ && !IsImageMask()) space_ = MakeColorSpace();
     hasSpace_ = true;
     return space_.Get();
+}
+
+void GOInlineImage::StoreColorSpace(GOColorSpaceResource& space, GOProcessingStrategy&) {
+    space_ = &space;
+    hasSpace_ = true;
 }
 
 int64_t GOInlineImage::GetDecodedSize() const {

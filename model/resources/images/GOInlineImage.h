@@ -48,6 +48,7 @@ class GOInlineImage : public GOElement, public GOImageInterface {
   private:
     // Null for a space that the resources of the content lack, too.
     GOColorSpaceResource* FindColorSpace() const override;
+    void StoreColorSpace(GOColorSpaceResource& space, GOProcessingStrategy& strategy) override;
     GOColorSpaceResource* MakeColorSpace() const;
     GOColorSpaceResource* FindNamedSpace(const GAName& name) const;
     int64_t GetDecodedSize() const;
