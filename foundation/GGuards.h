@@ -17,6 +17,12 @@ constexpr int32_t GToInt32(int64_t value) {
     return value > INT32_MAX ? INT32_MAX : value < INT32_MIN ? INT32_MIN : static_cast<int32_t>(value);
 }
 
+// The value within low and high; low for NaN, which std::clamp lets through.
+constexpr double GClamp(double value, double low, double high) {
+    const double raised = value > low ? value : low;
+    return raised < high ? raised : high;
+}
+
 // The bytes of one row of samples, rounded up. Throws GSimpleException 2452 for numbers that no row has.
 int32_t GRowSize(int64_t columns, int64_t components, int64_t bitsPerComponent);
 

@@ -5,15 +5,12 @@
 
 #include "colour/management/GCDeviceConverters.h"
 #include "colour/management/GCReferenceSpaces.h"
+#include "foundation/GGuards.h"
 
 namespace {
 
 double Power(double value, double exponent) {
     return value > 0 ? std::pow(value, exponent) : 0;
-}
-
-double Within(double value, double low, double high) {
-    return std::min(high, std::max(low, value));
 }
 
 void AppendXYZ(const GCWhitePointScale& scale, double x, double y, double z, GArray<double>& output) {
@@ -110,7 +107,7 @@ void GCXYZToLab::ConvertColors(const GArray<double>& input, GArray<double>& outp
     ForEachXYZ(input, white, output, [&](double x, double y, double z) {
         const double fx = LightnessOf(x / white[0]), fy = LightnessOf(y / white[1]), fz = LightnessOf(z / white[2]);
         const double lab[] = {116 * fy - 16, 500 * (fx - fy), 200 * (fy - fz)};
-        for (int32_t i = 0; i < 3; ++i) output.Append(Within(lab[i], range[2 * i], range[2 * i + 1]));
+        for (int32_t i = 0; i < 3; ++i) output.Append(GClamp(lab[i], range[2 * i], range[2 * i + 1]));
     });
 }
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "colour/management/GCConverter.h"
+#include "foundation/GGuards.h"
 
 // Conversions between the device spaces by fixed formulas, without profiles. Each first applies the transfer functions
 // of its source.
@@ -98,5 +99,5 @@ class GCCMYKToRGB : public GCDeviceConverter<GCCMYKConverter> {
 
 // No number counts as 0.
 constexpr double GCClampToUnit(double value) {
-    return value >= 1 ? 1 : value > 0 ? value : 0;
+    return GClamp(value, 0, 1);
 }

@@ -1,5 +1,6 @@
 #include "colour/management/GCReferenceSpaces.h"
 
+#include "foundation/GGuards.h"
 #include "foundation/geometry/GGeometry.h"
 
 namespace {
@@ -16,7 +17,7 @@ bool IsNear(const GArray<double>& point, const double* reference) {
 }
 
 double ClampXYZ(double value) {
-    return value >= GCXYZ::kMaximum ? GCXYZ::kMaximum : value > 0 ? value : 0;
+    return GClamp(value, 0, GCXYZ::kMaximum);
 }
 
 double Divisor(double value) {

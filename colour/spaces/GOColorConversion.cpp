@@ -6,6 +6,7 @@
 #include "colour/spaces/GOCalibratedColorSpace.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/functions/GOFunction.h"
+#include "foundation/GGuards.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
@@ -99,7 +100,7 @@ std::unique_ptr<GOColor> GOConvertColorToSpot(const GOColor& color, GOColorSpace
 void ScaleXYZ(GArray<double>& xyz, bool toD50) {
     for (int32_t i = 0; i < 3; ++i) {
         const double scaled = toD50 ? xyz[i] * kD50[i] : xyz[i] / kD50[i];
-        xyz[i] = scaled > 0 ? (scaled < GCXYZ::kMaximum ? scaled : GCXYZ::kMaximum) : 0;
+        xyz[i] = GClamp(scaled, 0, GCXYZ::kMaximum);
     }
 }
 

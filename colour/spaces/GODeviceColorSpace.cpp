@@ -1,5 +1,6 @@
 #include "colour/spaces/GODeviceColorSpace.h"
 
+#include "foundation/GGuards.h"
 #include "foundation/memory/GBuffer.h"
 
 GSharedObject<GOResource> GODeviceGraySpace::CreateCopy(GOCloneStrategy& strategy) const {
@@ -53,7 +54,6 @@ void GODeviceCMYKSpace::ClampValue(GOColorValue& value) const {
 void GOClampToUnit(GOColorValue& value) {
     GArray<double> components;
     value.GetComponents(components);
-    // A component that is no number counts as 0.
-    for (double& c : components) c = c >= 1 ? 1 : c > 0 ? c : 0;
+    for (double& c : components) c = GClamp(c, 0, 1);
     value.Assign(GOColorNValue(components));
 }

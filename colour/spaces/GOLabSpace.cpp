@@ -3,6 +3,7 @@
 #include "colour/management/GCColorSpace.h"
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GODeviceColorSpace.h"
+#include "foundation/GGuards.h"
 
 GOLabValue& GOLabValue::SetLab(double l, double a, double b) {
     components_[0] = l, components_[1] = a, components_[2] = b;
@@ -45,11 +46,7 @@ void GOLabSpace::ClampValue(GOColorValue& value) const {
     GetDefaultDecode(ranges);
     GArray<double> components;
     value.GetComponents(components);
-    for (int32_t i = 0; i < 3; ++i) {
-        const auto [low, high] = ranges[i];
-        double& c = components[i];
-        c = c > low ? (c < high ? c : high) : low;
-    }
+    for (int32_t i = 0; i < 3; ++i) components[i] = GClamp(components[i], ranges[i].first, ranges[i].second);
     value.Assign(GOColorNValue(components));
 }
 

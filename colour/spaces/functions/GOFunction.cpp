@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/GGuards.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
@@ -81,6 +82,6 @@ void GOFunction::FitRange(int32_t outputs) {
 void GOClampToPairs(GArray<double>& values, const GArray<double>* pairs) {
     if (!pairs) return;
     for (int32_t i = 0; i < values.GetCount() && 2 * i + 1 < pairs->GetCount(); ++i) {
-        values[i] = GOClamp(values[i], (*pairs)[2 * i], (*pairs)[2 * i + 1]);
+        values[i] = GClamp(values[i], (*pairs)[2 * i], (*pairs)[2 * i + 1]);
     }
 }

@@ -67,11 +67,6 @@ class GOFunctionIdentity : public GOFunction {
     void Evaluate(const GArray<double>& in, GArray<double>& out) override { out = in; }
 };
 
-// Value within low and high; low for what is no number.
-constexpr double GOClamp(double value, double low, double high) {
-    const double raised = value > low ? value : low;
-    return raised < high ? raised : high;
-}
 // Each value within its pair of limits, as far as there are pairs.
 void GOClampToPairs(GArray<double>& values, const GArray<double>* pairs);
 GArray<double> GOReadNumbers(const GAArray& array);

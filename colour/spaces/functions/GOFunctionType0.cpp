@@ -125,8 +125,7 @@ static GBuffer PackSamples(const GArray<double>& values, const GArray<double>& r
     const int32_t outputs = range.GetCount() / 2;
     for (int32_t i = 0; i < values.GetCount(); ++i) {
         const double low = range[2 * (i % outputs)], high = range[2 * (i % outputs) + 1];
-        bytes.AppendByte(
-            static_cast<uint8_t>(high > low ? GOClamp((values[i] - low) / (high - low) * 255, 0, 255) : 0));
+        bytes.AppendByte(static_cast<uint8_t>(high > low ? GClamp((values[i] - low) / (high - low) * 255, 0, 255) : 0));
     }
     return bytes;
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "foundation/GGuards.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -24,7 +25,7 @@ void GOFunctionType2::Evaluate(const GArray<double>& in, GArray<double>& out) {
     Prepare();
     if (in.GetCount() != 1) return out.RemoveAll();
     const GArray<double>& domain = *GetDomain();
-    const double x = GOClamp(in[0], domain[0], domain[1]);
+    const double x = GClamp(in[0], domain[0], domain[1]);
     const double y = exponent_ == 1 ? x : std::pow(x, exponent_);
     out.SetCount(c1_.GetCount());
     for (int32_t i = 0; i < c1_.GetCount(); ++i) out[i] = c0_[i] + y * (c1_[i] - c0_[i]);

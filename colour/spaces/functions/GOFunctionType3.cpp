@@ -48,7 +48,7 @@ void GOFunctionType3::Evaluate(const GArray<double>& in, GArray<double>& out) {
     Prepare();
     if (in.IsEmpty()) throw GAExWrongObjectType();
     const int32_t last = functions_.GetCount() - 1;
-    const double x = GOClamp(in[0], bounds_[0], bounds_.GetLast());
+    const double x = GClamp(in[0], bounds_[0], bounds_.GetLast());
     const double* inner = bounds_.GetData() + 1;
     const int32_t i = static_cast<int32_t>(std::upper_bound(inner, inner + last, x) - inner);
     if (!functions_[i]) throw GAExWrongObjectType();

@@ -1,6 +1,7 @@
 #include "colour/spaces/functions/GOFunctionType4.h"
 
 #include "colour/spaces/functions/GOCalculator.h"
+#include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/streams/GInStream.h"
@@ -35,7 +36,7 @@ void GOFunctionType4::Evaluate(const GArray<double>& in, GArray<double>& out) {
 
     calculator_->Clear();
     for (int32_t i = 0; i < in.GetCount(); ++i) {
-        calculator_->Push(GOClamp(in[i], domain[2 * i], domain[2 * i + 1]));
+        calculator_->Push(GClamp(in[i], domain[2 * i], domain[2 * i + 1]));
     }
     calculator_->Run();
     out.SetCount(range->GetCount() / 2);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/GGuards.h"
 #include "foundation/geometry/GFunction.h"
 #include "foundation/geometry/GGeometry.h"
 #include "pdf/objects/GAException.h"
@@ -45,7 +46,7 @@ bool GOShadingImpType1::GetColorAt(const GPoint& point, GOColorValue& color, boo
     Load();
     if (IsOutside(point, GetBBox())) return false;
     const GPoint p = matrix_.GetInverse().Transform(point);
-    const GPoint inside{GOClamp(p.x, domain_[0], domain_[1]), GOClamp(p.y, domain_[2], domain_[3])};
+    const GPoint inside{GClamp(p.x, domain_[0], domain_[1]), GClamp(p.y, domain_[2], domain_[3])};
     if (!(inside == p) && !extend) return PaintBackground(color);
     return Paint({inside.x, inside.y}, color);
 }
@@ -81,7 +82,7 @@ void GOGradientImp::GetDomain(GArray<double>& domain) {
 bool GOGradientImp::PaintAt(double position, GOColorValue& color, bool extend) {
     if (position < 0 && !extend && !extend_[0]) return PaintBackground(color);
     if (position > 1 && !extend && !extend_[1]) return PaintBackground(color);
-    return Paint({domain_[0] + (domain_[1] - domain_[0]) * GOClamp(position, 0, 1)}, color);
+    return Paint({domain_[0] + (domain_[1] - domain_[0]) * GClamp(position, 0, 1)}, color);
 }
 
 void GOGradientImp::GetEndColors(GOColorValue& first, GOColorValue& second) {

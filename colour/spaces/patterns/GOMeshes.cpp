@@ -134,7 +134,7 @@ class GOTriangleMeshImp::Search {
     void AddEdge(const Vertex& a, const Vertex& b) {
         const double dx = b.point.x - a.point.x, dy = b.point.y - a.point.y, length = dx * dx + dy * dy;
         const double along = (point_.x - a.point.x) * dx + (point_.y - a.point.y) * dy;
-        const double t = length > 0 ? GOClamp(along / length, 0, 1) : 0;
+        const double t = length > 0 ? GClamp(along / length, 0, 1) : 0;
         const GPoint foot = Mix(a.point, b.point, t);
         const double distance = std::hypot(foot.x - point_.x, foot.y - point_.y);
         if (nearest_ && distance >= distance_) return;

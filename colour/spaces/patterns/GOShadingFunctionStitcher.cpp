@@ -101,7 +101,7 @@ void GOShadingFunctionStitcher::AddStitchingStops(const GSharedObject<GOFunction
     for (int32_t n = 0; n < count; ++n) {
         const int32_t i = inputs.start < inputs.end ? n : count - 1 - n;
         const Interval part{bounds[i], bounds[i + 1]}, encoded{encode[2 * i], encode[2 * i + 1]};
-        const Interval shown{GOClamp(inputs.start, part.start, part.end), GOClamp(inputs.end, part.start, part.end)};
+        const Interval shown{GClamp(inputs.start, part.start, part.end), GClamp(inputs.end, part.start, part.end)};
         if (shown.start == shown.end) continue;
         AddStops(stitched.GetFunctions()[i],
                  {positions.At(inputs.GetFraction(shown.start)), positions.At(inputs.GetFraction(shown.end))},
