@@ -158,12 +158,9 @@ GOColorSpaceResource* GOObjectFactory::CreateICCBasedSpace(const GADoc& doc, GIn
                                                            const std::vector<std::pair<double, double>>& ranges) {
     const GADict dict(doc, GAStorage::Direct);
     dict.Put(GNameKey("N"), GANumber(doc, componentCount, GAStorage::Direct));
-    const GAArray range = GAMakeNumbers(doc, {});
-    for (const auto& [low, high] : ranges) {
-        range.Append(GANumber(doc, low, GAStorage::Direct));
-        range.Append(GANumber(doc, high, GAStorage::Direct));
-    }
-    dict.Put(GNameKey("Range"), range);
+    GArray<double> range;
+    for (const auto& [low, high] : ranges) range.AppendRange({low, high});
+    dict.Put(GNameKey("Range"), GAMakeNumbers(doc, range));
     const GAArray array = MakeSpaceArray(doc, "ICCBased");
     array.Append(GAStream(doc, dict, profile, {}, false));
     return GetColorSpace(array);

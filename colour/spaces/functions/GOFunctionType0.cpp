@@ -113,13 +113,6 @@ GOFunctionType0::GOFunctionType0(const GADoc& doc, const GSampledFunction& sampl
     SetLoaded();
 }
 
-template <class Number>
-static GAArray MakeArray(const GADoc& doc, const GArray<Number>& numbers, GAStorage storage) {
-    const GAArray array(doc, storage);
-    for (Number number : numbers) array.Append(GANumber(doc, number, GAStorage::Direct));
-    return array;
-}
-
 static GBuffer PackSamples(const GArray<double>& values, const GArray<double>& range) {
     GBuffer bytes;
     const int32_t outputs = range.GetCount() / 2;
@@ -132,19 +125,19 @@ static GBuffer PackSamples(const GArray<double>& values, const GArray<double>& r
 
 // The new grid is encoded as a whole, whatever the function's own encoding was.
 void GOFunctionType0::StoreSampledFunction(const GADoc& doc) {
-    GArray<int32_t> encode;
-    for (int32_t size : samples_.GetSize()) {
-        encode.Append(0);
-        encode.Append(size - 1);
+    GArray<double> sizes, encode;
+    for (const double size : samples_.GetSize()) {
+        sizes.Append(size);
+        encode.AppendRange({0, size - 1});
     }
     const GADict dict(doc, GAStorage::Direct);
     const auto put = [&](const char* key, const GAObject& value) { dict.Put(GNameKey(key), value); };
     put("Order", GANumber(doc, samples_.GetOrder(), GAStorage::Direct));
-    put("Size", MakeArray(doc, samples_.GetSize(), GAStorage::Direct));
-    put("Decode", MakeArray(doc, samples_.GetDecode(), GAStorage::Direct));
-    put("Encode", MakeArray(doc, encode, GAStorage::Direct));
-    put("Range", MakeArray(doc, *samples_.GetRange(), GAStorage::Indirect));
-    put("Domain", MakeArray(doc, *samples_.GetDomain(), GAStorage::Indirect));
+    put("Size", GAMakeNumbers(doc, sizes));
+    put("Decode", GAMakeNumbers(doc, samples_.GetDecode()));
+    put("Encode", GAMakeNumbers(doc, encode));
+    put("Range", GAMakeNumbers(doc, *samples_.GetRange()));
+    put("Domain", GAMakeNumbers(doc, *samples_.GetDomain()));
     put("BitsPerSample", GANumber(doc, 8, GAStorage::Direct));
     put("FunctionType", GANumber(doc, 0, GAStorage::Direct));
     const GBuffer data = PackSamples(samples_.GetSamples(), samples_.GetSampleRange());
