@@ -15,29 +15,26 @@
 namespace {
 
 constexpr int32_t kHeaderLength = 128;
-constexpr int32_t kTagLength = 12;
 
 constexpr uint32_t kClasses[] = {GFourCharacters("abst"), GFourCharacters("link"), GFourCharacters("mntr"),
                                  GFourCharacters("nmcl"), GFourCharacters("prtr"), GFourCharacters("scnr"),
                                  GFourCharacters("spac")};
 
-uint32_t BigEndian(const GBuffer& bytes, int64_t offset) {
-    return offset < 0 || offset + 4 > bytes.GetLength() ? 0 : GReadBigEndian32(bytes.GetBytes() + offset);
-}
-
-double Fixed(const GBuffer& bytes, int64_t offset) {
-    return static_cast<int32_t>(BigEndian(bytes, offset)) / 65536.0;
-}
-
 // The text of the first language, in the machine's byte order.
-GBuffer FirstLocalizedText(const GBuffer& tag) {
+GBuffer FirstLocalizedText(GCProfileBytes tag) {
     GBuffer text;
-    if (BigEndian(tag, 8) == 0) return text;
-    const int64_t length = BigEndian(tag, 20), offset = BigEndian(tag, 24);
-    for (int64_t i = offset; i + 1 < std::min<int64_t>(offset + length, tag.GetLength()); i += 2) {
-        text.AppendUnit16(static_cast<uint16_t>(tag[int32_t(i)] << 8 | tag[int32_t(i + 1)]));
-    }
+    if (GCReadUInt32(tag, 8) == 0) return text;
+    const size_t length = GCReadUInt32(tag, 20), offset = GCReadUInt32(tag, 24);
+    for (size_t i = offset; i + 1 < std::min(offset + length, tag.size()); i += 2)
+        text.AppendUnit16(GCReadUInt16(tag, i));
     return text;
+}
+
+GBuffer PlainText(GCProfileBytes tag) {
+    if (tag.size() < 12) return {};
+    GCProfileBytes text = tag.subspan(12, std::min<size_t>(GCReadUInt32(tag, 8), tag.size() - 12));
+    while (!text.empty() && text.back() == 0) text = text.first(text.size() - 1);
+    return GBuffer(text.data(), static_cast<int32_t>(text.size()));
 }
 
 }  // namespace
@@ -61,19 +58,18 @@ std::unique_ptr<GInStream> GCICCProfile::GetDataStream() const {
     return std::make_unique<GMemoryInStream>(GetData());
 }
 
-uint32_t GCICCProfile::ReadUInt32(int64_t offset) const {
-    return BigEndian(GetData(), offset);
+GCProfileBytes GCICCProfile::GetValidBytes() const {
+    return GetProfileClass() != 0 ? GCGetProfileBytes(data_) : GCProfileBytes();
 }
 
 uint32_t GCICCProfile::GetProfileClass() const {
     if (GetData().GetLength() < kHeaderLength) return 0;
-    const uint32_t code = ReadUInt32(12);
+    const uint32_t code = GCReadUInt32(GCGetProfileBytes(data_), 12);
     return std::find(std::begin(kClasses), std::end(kClasses), code) != std::end(kClasses) ? code : 0;
 }
 
 GCSpaceKind GCICCProfile::GetColorFamily() const {
-    if (!HasValidHeader()) return GCSpaceKind::None;
-    switch (ReadUInt32(16)) {
+    switch (GCReadUInt32(GetValidBytes(), 16)) {
         case GFourCharacters("GRAY"):
             return GCSpaceKind::Gray;
         case GFourCharacters("RGB "):
@@ -89,48 +85,20 @@ GCSpaceKind GCICCProfile::GetColorFamily() const {
     }
 }
 
-GBuffer GCICCProfile::FindTag(uint32_t signature) const {
-    if (!HasValidHeader()) return {};
-    const int64_t room = (data_.GetLength() - kHeaderLength - 4) / kTagLength;
-    for (int64_t i = std::min<int64_t>(ReadUInt32(kHeaderLength), room) - 1; i >= 0; --i) {
-        const int64_t entry = kHeaderLength + 4 + i * kTagLength;
-        if (ReadUInt32(entry) != signature) continue;
-        const int64_t offset = ReadUInt32(entry + 4), size = ReadUInt32(entry + 8);
-        if (offset >= data_.GetLength()) return {};
-        return data_.Substring(static_cast<int32_t>(offset),
-                               static_cast<int32_t>(std::min<int64_t>(size, data_.GetLength() - offset)));
-    }
-    return {};
-}
-
 void GCICCProfile::GetDescription(GString& out) const {
-    out.Clear();
-    const GBuffer tag = FindTag(GFourCharacters("desc"));
-    if (tag.GetLength() < 4) return;
-    if (BigEndian(tag, 0) == GFourCharacters("mluc")) {
-        out = GString(FirstLocalizedText(tag), GUnicodeEncoding::GetGlobal(), false);
-        return;
-    }
-    const int64_t count = std::min<int64_t>(BigEndian(tag, 8), tag.GetLength() - 12);
-    GBuffer text = count > 0 ? tag.Substring(12, static_cast<int32_t>(count)) : GBuffer();
-    while (!text.IsEmpty() && text[text.GetLength() - 1] == 0) text.SetLength(text.GetLength() - 1);
-    out = GString(text, GASCIIEncoding::GetGlobal(), true);
-}
-
-void GCICCProfile::GetPoint(uint32_t signature, const double* fallback, GArray<double>& out) const {
-    out.RemoveAll();
-    const GBuffer tag = FindTag(signature);
-    for (int i = 0; i < 3; ++i) out.Append(tag.GetLength() >= 20 ? Fixed(tag, 8 + 4 * i) : fallback[i]);
+    const GCProfileBytes tag = GCFindTag(GetValidBytes(), GFourCharacters("desc"));
+    if (tag.size() < 4) return out.Clear();
+    out = GCReadUInt32(tag, 0) == GFourCharacters("mluc")
+              ? GString(FirstLocalizedText(tag), GUnicodeEncoding::GetGlobal(), false)
+              : GString(PlainText(tag), GASCIIEncoding::GetGlobal(), true);
 }
 
 void GCICCProfile::GetWhitePoint(GArray<double>& out) const {
-    constexpr double kDaylight[] = {0.9505, 1, 1.089};
-    GetPoint(GFourCharacters("wtpt"), kDaylight, out);
+    out = GCReadWhitePoint(GetValidBytes());
 }
 
 void GCICCProfile::GetBlackPoint(GArray<double>& out) const {
-    constexpr double kBlack[] = {0, 0, 0};
-    GetPoint(GFourCharacters("bkpt"), kBlack, out);
+    out = GCReadBlackPoint(GetValidBytes());
 }
 
 const GBuffer& GCICCProfile::GetDigest() const {
@@ -143,7 +111,7 @@ int32_t GCICCProfile::GetHeaderHash() const {
 }
 
 GBuffer GCICCProfile::GetProfileID() const {
-    return HasValidHeader() ? data_.Substring(84, 16) : GBuffer();
+    return GetValidBytes().empty() ? GBuffer() : data_.Substring(84, 16);
 }
 
 bool GCICCProfile::IsSameProfile(const GCICCProfile* a, const GCICCProfile* b) {

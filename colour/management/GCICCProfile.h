@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "colour/management/GCColorSpace.h"
+#include "colour/management/GCProfileTags.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/memory/GRefCount.h"
 #include "platform/files/GPathName.h"
@@ -14,9 +15,7 @@ class GString;
 
 // One ICC profile, shared by all who use it.
 //
-// Big-endian throughout: a header of 128 bytes with the device class at 12, the colour space at 16 and the profile's id
-// at 84; at 128 the number of tags, then for each its signature, offset from the start, and size. The last tag of a
-// signature counts. Sizes and offsets are only ever taken as far as there are bytes.
+// Its header has the device class at byte 12, the colour space at 16 and the profile's id at 84.
 //
 // A profile from a file is read when somebody first asks for something: the settings name a handful of profiles, and
 // most pages need none of them. A profile that isn't one is no error, but has no class, no family and no description;
@@ -50,11 +49,8 @@ class GCICCProfile : public GRefCount {
     static bool IsSameProfile(const GCICCProfile* a, const GCICCProfile* b);
 
   private:
-    bool HasValidHeader() const { return GetProfileClass() != 0; }
-    uint32_t ReadUInt32(int64_t offset) const;
-    // Empty when there is no such tag.
-    GBuffer FindTag(uint32_t signature) const;
-    void GetPoint(uint32_t signature, const double* fallback, GArray<double>& out) const;
+    // Empty for what is no profile.
+    GCProfileBytes GetValidBytes() const;
 
     GPathName path_;
     mutable bool loaded_ = false;

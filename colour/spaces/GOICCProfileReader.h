@@ -11,15 +11,8 @@ class GADoc;
 class GInStream;
 class GOColorSpaceResource;
 
-struct GOICCTagEntry {
-    uint32_t signature, offset, size;
-};
-
-// Answers what can be known of a profile without a colour engine. Big-endian: the colour space is a four-character code
-// at byte 16 of the header; at 128 stand the number of tags and for each its signature, offset and size. A tag for a
-// colour has X, Y and Z from byte 8 on, in 65536ths.
-//
-// It reads no more than it needs, and a profile that ends early just lacks what would come.
+// Answers what can be known of an embedded profile without a colour engine. For the colour space it reads only the
+// start of the stream. A profile that ends early just lacks what would come.
 class GOICCProfileReader {
   public:
     enum ColorSpace : int32_t { kGray = 0, kRGB = 1, kCMYK = 2, kLab = 3, kOther = 4 };
@@ -37,15 +30,10 @@ class GOICCProfileReader {
     GSharedObject<GOColorSpaceResource> CreateColorSpace(const GADoc& doc);
 
   private:
-    // Replaces the buffer by at most count bytes from an offset on.
-    void ReadBytes(GBuffer& bytes, int64_t offset, int32_t count);
-    void ReadHeader();
-    void ReadTagTable();
-    void GetPoint(uint32_t signature, const double* fallback, GArray<double>& point);
+    // The first ones, as far as there are that many.
+    GBuffer ReadBytes(int32_t count);
 
     std::unique_ptr<GInStream> stream_;
-    GBuffer header_;
-    GArray<GOICCTagEntry> tags_;
 };
 
 // The next four bytes, most significant first. False when there are fewer; the value is then 0.

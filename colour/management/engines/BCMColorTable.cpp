@@ -14,13 +14,13 @@ struct Layout {
     size_t offset = 48, sampleSize = 1, inputEntries = 256, outputEntries = 256;
     size_t inputs = 0, outputs = 0, points = 1;
 
-    explicit Layout(BCMTag tag) : type(BCMReadUInt32(tag, 0)) {
+    explicit Layout(GCProfileBytes tag) : type(GCReadUInt32(tag, 0)) {
         if (tag.size() < 12) return;
         inputs = tag[8], outputs = tag[9];
         for (size_t i = 0; i < std::min<size_t>(inputs, 4); ++i) points *= tag[10];
         if (type != kWide) return;
         offset = 52, sampleSize = 2;
-        inputEntries = BCMReadUInt16(tag, 48), outputEntries = BCMReadUInt16(tag, 50);
+        inputEntries = GCReadUInt16(tag, 48), outputEntries = GCReadUInt16(tag, 50);
     }
 };
 
@@ -49,16 +49,16 @@ class Tetrahedron {
 };
 
 // The matrix before the tables is for colours in XYZ; others have the identity.
-bool HasMatrix(BCMTag tag) {
+bool HasMatrix(GCProfileBytes tag) {
     for (size_t i = 0; i < 9; ++i) {
-        if (BCMReadUInt32(tag, 12 + 4 * i) != (i % 4 == 0 ? 0x10000u : 0)) return true;
+        if (GCReadUInt32(tag, 12 + 4 * i) != (i % 4 == 0 ? 0x10000u : 0)) return true;
     }
     return false;
 }
 
 }  // namespace
 
-bool BCMColorTable::Accepts(BCMTag tag, int32_t inputs, int32_t outputs) {
+bool BCMColorTable::Accepts(GCProfileBytes tag, int32_t inputs, int32_t outputs) {
     const Layout layout(tag);
     if ((layout.type != kNarrow && layout.type != kWide) || tag.size() < layout.offset) return false;
     if (tag[8] != inputs || tag[9] != outputs || inputs < 3 || inputs > 4 || outputs < 3 || outputs > 4) return false;
@@ -70,8 +70,8 @@ bool BCMColorTable::Accepts(BCMTag tag, int32_t inputs, int32_t outputs) {
     return (tag.size() - layout.offset) / layout.sampleSize >= samples;
 }
 
-BCMColorTable::BCMColorTable(BCMTag tag)
-    : isWide_(BCMReadUInt32(tag, 0) == kWide), inputs_(tag[8]), outputs_(tag[9]), last_(tag[10] - 1) {
+BCMColorTable::BCMColorTable(GCProfileBytes tag)
+    : isWide_(GCReadUInt32(tag, 0) == kWide), inputs_(tag[8]), outputs_(tag[9]), last_(tag[10] - 1) {
     const Layout layout(tag);
     size_t offset = layout.offset;
     const auto next = [&] {

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "colour/management/engines/BCMTagBytes.h"
+#include "colour/management/GCProfileTags.h"
 #include "colour/management/engines/BCMToneCurve.h"
 
 // A table of a profile for three or four inputs (types "mft1" and "mft2"): a curve for each input, a grid of colours
@@ -15,9 +15,9 @@
 class BCMColorTable {
   public:
     // Whether a tag is such a table.
-    static bool Accepts(BCMTag tag, int32_t inputs, int32_t outputs);
+    static bool Accepts(GCProfileBytes tag, int32_t inputs, int32_t outputs);
     // Of a tag that is accepted.
-    explicit BCMColorTable(BCMTag tag);
+    explicit BCMColorTable(GCProfileBytes tag);
 
     // Whether samples have 16 bits, which gives Lab another scale.
     bool IsWide() const { return isWide_; }

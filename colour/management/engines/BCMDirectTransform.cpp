@@ -27,17 +27,16 @@ bool HasAny(const BCMEngineProfile& profile, const uint32_t (&tags)[count]) {
     return std::any_of(tags, tags + count, [&](uint32_t tag) { return !profile.FindTag(tag).empty(); });
 }
 
-BCMTag FindTable(const BCMEngineProfile& profile, const uint32_t* tags, int32_t intent) {
-    const BCMTag tag = profile.FindTag(tags[intent]);
+GCProfileBytes FindTable(const BCMEngineProfile& profile, const uint32_t* tags, int32_t intent) {
+    const GCProfileBytes tag = profile.FindTag(tags[intent]);
     return tag.empty() ? profile.FindTag(tags[0]) : tag;
 }
 
 // A table that changes nothing has the form in which LittleCMS writes it: three curves that are straight lines.
-bool IsIdentity(BCMTag tag) {
-    if (tag.size() < 80 || BCMReadUInt32(tag, 0) != GFourCharacters("mAB ") || BCMReadUInt32(tag, 12) != 32)
-        return false;
+bool IsIdentity(GCProfileBytes tag) {
+    if (tag.size() < 80 || GCReadUInt32(tag, 0) != GFourCharacters("mAB ") || GCReadUInt32(tag, 12) != 32) return false;
     for (size_t part = 16; part < 32; part += 4) {
-        if (BCMReadUInt32(tag, part) != 0) return false;
+        if (GCReadUInt32(tag, part) != 0) return false;
     }
     for (size_t curve = 32; curve < 80; curve += 16) {
         BCMToneCurve line;
@@ -111,7 +110,7 @@ bool InvertMatrix(const std::array<XYZ, 3>& matrix, std::array<XYZ, 3>& inverse)
 // The darkest print of all inks together as the perceptual intent makes it; nothing for tables of other forms.
 std::optional<XYZ> FindPrintedBlack(const BCMEngineProfile& profile, const BCMColorTable& table) {
     if (profile.FindTag(kToPCS[0]).empty()) return XYZ{};
-    const BCMTag tag = profile.FindTag(kFromPCS[0]);
+    const GCProfileBytes tag = profile.FindTag(kFromPCS[0]);
     if (!BCMColorTable::Accepts(tag, 3, 4)) return {};
     const BCMColorTable inks(tag);
     // Version 4 moves black to its own on the way in; this is the Lab of kPerceptualBlack.
@@ -138,18 +137,15 @@ bool BCMDirectTransform::ReadShaper(const BCMEngineProfile& profile, Shaper& sha
     if (profile.GetColorSpace() != BCMColorSpace::RGB) return false;
     shaper.curves.resize(3);
     for (size_t i = 0; i < 3; ++i) {
-        const BCMTag primary = profile.FindTag(kPrimaries[i]);
-        if (primary.size() < 20 || !shaper.curves[i].Read(profile.FindTag(kCurves[i]))) return false;
-        for (size_t j = 0; j < 3; ++j) {
-            shaper.primaries[i][j] =
-                static_cast<float>(static_cast<int32_t>(BCMReadUInt32(primary, 8 + 4 * j))) / 65536;
-        }
+        const GArray<double> primary = GCReadXYZ(profile.FindTag(kPrimaries[i]));
+        if (primary.IsEmpty() || !shaper.curves[i].Read(profile.FindTag(kCurves[i]))) return false;
+        for (int32_t j = 0; j < 3; ++j) shaper.primaries[i][j] = static_cast<float>(primary[j]);
     }
     return true;
 }
 
 bool BCMDirectTransform::CanRead(const BCMEngineProfile& profile) {
-    const BCMTag table = profile.FindTag(kToPCS[0]);
+    const GCProfileBytes table = profile.FindTag(kToPCS[0]);
     Shaper shaper;
     return table.empty()
                ? ReadShaper(profile, shaper)
@@ -161,7 +157,7 @@ bool BCMDirectTransform::SetSource(const BCMEngineProfile& profile, int32_t inte
     inputs_ = static_cast<size_t>(profile.GetChannelCount());
     const uint32_t kind = profile.GetDeviceClass();
     if (kind == GFourCharacters("link") || kind == GFourCharacters("nmcl")) return false;
-    const BCMTag tag = FindTable(profile, kToPCS, intent);
+    const GCProfileBytes tag = FindTable(profile, kToPCS, intent);
     if (space == connection) {
         source_ = space == BCMColorSpace::Lab ? Source::Lab : Source::XYZ;
         return IsIdentity(tag);

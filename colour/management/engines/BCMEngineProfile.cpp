@@ -79,17 +79,6 @@ BCMEngineProfile::BCMEngineProfile(void* handle, const void* bytes, int32_t size
       bytes_(static_cast<const uint8_t*>(bytes), static_cast<const uint8_t*>(bytes) + size),
       engine_(engine) {}
 
-BCMTag BCMEngineProfile::FindTag(uint32_t signature) const {
-    const BCMTag all = bytes_;
-    const size_t count = BCMReadUInt32(all, 128);
-    for (size_t entry = 132; entry < 132 + 12 * count && entry + 12 <= all.size(); entry += 12) {
-        if (BCMReadUInt32(all, entry) != signature) continue;
-        const size_t offset = BCMReadUInt32(all, entry + 4), size = BCMReadUInt32(all, entry + 8);
-        return offset < all.size() ? all.subspan(offset, std::min(size, all.size() - offset)) : BCMTag();
-    }
-    return {};
-}
-
 BCMEngineProfile::~BCMEngineProfile() {
     cmsCloseProfile(handle_);
 }

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "colour/management/engines/BCMTagBytes.h"
+#include "colour/management/GCProfileTags.h"
 #include "foundation/memory/GRefCount.h"
 
 // What went wrong in a colour engine. Leaves the engines' own code only as a GCException.
@@ -75,7 +75,7 @@ class BCMEngineProfile : public GRefCount {
     void* GetHandle() const { return handle_; }
     BCMEngineId GetEngineId() const { return engine_; }
     // As it stands in the file; empty when there is none.
-    BCMTag FindTag(uint32_t signature) const;
+    GCProfileBytes FindTag(uint32_t signature) const { return GCFindTag(bytes_, signature); }
     int32_t GetRenderingIntent() const;
     BCMColorSpace GetColorSpace() const;
     int32_t GetChannelCount() const { return BCMGetChannelCount(GetColorSpace()); }

@@ -9,8 +9,8 @@ constexpr uint32_t kCurve = 0x63757276, kFormula = 0x70617261;
 
 }  // namespace
 
-bool BCMToneCurve::Read(BCMTag tag) {
-    switch (BCMReadUInt32(tag, 0)) {
+bool BCMToneCurve::Read(GCProfileBytes tag) {
+    switch (GCReadUInt32(tag, 0)) {
         case kCurve:
             return ReadTable(tag);
         case kFormula:
@@ -20,26 +20,24 @@ bool BCMToneCurve::Read(BCMTag tag) {
     }
 }
 
-bool BCMToneCurve::ReadTable(BCMTag tag) {
-    const size_t count = BCMReadUInt32(tag, 8);
+bool BCMToneCurve::ReadTable(GCProfileBytes tag) {
+    const size_t count = GCReadUInt32(tag, 8);
     constexpr size_t kMostEntries = 65536;  // one for each value of 16 bits
     if (tag.size() < 12 || count > std::min((tag.size() - 12) / 2, kMostEntries)) return false;
     if (count == 0) return true;
     if (count == 1) {
-        g_ = BCMReadUInt16(tag, 12) / 256.0;
+        g_ = GCReadUInt16(tag, 12) / 256.0;
         return g_ > 0;
     }
-    for (size_t i = 0; i < count; ++i) table_.push_back(BCMReadUInt16(tag, 12 + 2 * i) / 65535.0);
+    for (size_t i = 0; i < count; ++i) table_.push_back(GCReadUInt16(tag, 12 + 2 * i) / 65535.0);
     return std::is_sorted(table_.begin(), table_.end());
 }
 
-bool BCMToneCurve::ReadFormula(BCMTag tag) {
+bool BCMToneCurve::ReadFormula(GCProfileBytes tag) {
     constexpr size_t kCounts[] = {1, 3, 4, 5, 7};
-    const size_t type = BCMReadUInt16(tag, 8);
+    const size_t type = GCReadUInt16(tag, 8);
     if (type > 4 || tag.size() < 12 + 4 * kCounts[type]) return false;
-    const auto number = [&](size_t index) {
-        return static_cast<int32_t>(BCMReadUInt32(tag, 12 + 4 * index)) / 65536.0;
-    };
+    const auto number = [&](size_t index) { return GCReadFixed(tag, 12 + 4 * index); };
     g_ = number(0);
     if (type >= 1) a_ = number(1), b_ = number(2);
     if (g_ <= 0 || a_ <= 0) return false;

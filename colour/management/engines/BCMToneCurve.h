@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "colour/management/engines/BCMTagBytes.h"
+#include "colour/management/GCProfileTags.h"
 
 // A curve as values at equal distances from 0 to 1, at least two. The last one stands there twice, so that 1 needs no
 // care.
@@ -34,15 +34,15 @@ class BCMSamples {
 class BCMToneCurve {
   public:
     // False for what is no curve that can be followed both ways.
-    bool Read(BCMTag tag);
+    bool Read(GCProfileBytes tag);
 
     double Evaluate(double x) const;
     double Invert(double y) const;
     bool operator==(const BCMToneCurve&) const = default;
 
   private:
-    bool ReadTable(BCMTag tag);
-    bool ReadFormula(BCMTag tag);
+    bool ReadTable(GCProfileBytes tag);
+    bool ReadFormula(GCProfileBytes tag);
 
     std::vector<double> table_;  // rising; empty for a formula
     double g_ = 1, a_ = 1, b_ = 0, c_ = 0, d_ = 0, e_ = 0, f_ = 0;
