@@ -35,8 +35,8 @@ class BCMEngineLink : public GRefCount {
     BCMColorSpace GetColorSpace(int32_t index) const { return recipe_.spaces[static_cast<size_t>(index)]; }
     int32_t GetChannelCount(int32_t index) const { return BCMGetChannelCount(GetColorSpace(index)); }
 
-    // Colours in their natural ranges; values outside are clamped. The link must be one of 16 bits. False, and nothing
-    // written, when the library fails.
+    // Colours in their natural ranges; values outside are clamped. The link must be one of 16 bits. False when the
+    // library fails; the output may then be written in part.
     bool MatchColors(int64_t count, const double* input, double* output);
     // Pixels as the link was made for, 8 or 16 bits a sample. False when the library fails, unless the recipe has a
     // text for that.
