@@ -1,4 +1,4 @@
-#include "tools/aids/fuzz-preview/GDamage.h"
+#include "tools/aids/fuzz/GDamage.h"
 
 #include <algorithm>
 #include <cctype>

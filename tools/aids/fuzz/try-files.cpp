@@ -15,8 +15,8 @@
 #include <iterator>
 
 #include "foundation/text/GProtectedText.h"
-#include "tools/aids/fuzz-preview/GDamage.h"
-#include "tools/aids/fuzz-preview/GPdfPieces.h"
+#include "tools/aids/fuzz/GDamage.h"
+#include "tools/aids/fuzz/GPdfPieces.h"
 
 namespace {
 

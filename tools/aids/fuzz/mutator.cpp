@@ -14,8 +14,8 @@
 #include "filters/GLibrary.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
-#include "tools/aids/fuzz-preview/GDamage.h"
-#include "tools/aids/fuzz-preview/GPdfPieces.h"
+#include "tools/aids/fuzz/GDamage.h"
+#include "tools/aids/fuzz/GPdfPieces.h"
 #include "tools/pagepreview/GPreviewJob.h"
 #include "tools/pagepreview/GPreviewSession.h"
 

@@ -1,4 +1,4 @@
-#include "tools/aids/fuzz-preview/GPdfPieces.h"
+#include "tools/aids/fuzz/GPdfPieces.h"
 
 #include <algorithm>
 #include <cstdio>
