@@ -1,50 +1,16 @@
-// What libFuzzer calls: the bytes of a PDF go the program's whole road to a thumbnail, and are changed in ways that
-// leave most of them readable. Every input is a file that pagepreview takes as it is. script/fuzz builds and starts it.
-
-#include <sys/mman.h>
-#include <sys/time.h>
-#include <unistd.h>
+// How libFuzzer changes the bytes of a PDF: in ways that leave most of them readable.
 
 #include <algorithm>
-#include <csignal>
-#include <cstdio>
-#include <cstdlib>
-#include <exception>
+#include <cstdint>
 
-#include "filters/GLibrary.h"
-#include "foundation/GGuards.h"
-#include "foundation/GLimits.h"
 #include "tools/aids/fuzz/GDamage.h"
 #include "tools/aids/fuzz/GPdfPieces.h"
-#include "tools/pagepreview/GPreviewJob.h"
-#include "tools/pagepreview/GPreviewSession.h"
 
 extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t maxSize);
 
 namespace {
 
-// A small part of the program's budget gives more runs, and has the budget end at ever new places.
-constexpr int64_t kBudgetDivisor = 200;
-constexpr suseconds_t kMicrosecondsOfWork = 700'000;
-
 using Random = std::mt19937;
-
-// A file in memory, for as long as the process lives.
-class MemoryFile {
-  public:
-    GPathName GetPath() const { return GPathName(("/proc/self/fd/" + std::to_string(file_)).c_str()); }
-    void Fill(const uint8_t* data, size_t size) const {
-        if (ftruncate(file_, 0) != 0 || pwrite(file_, data, size, 0) != static_cast<ssize_t>(size)) std::abort();
-    }
-
-  private:
-    const int file_ = memfd_create("fuzz-preview", 0);
-};
-
-void SetTimer(suseconds_t microseconds) {
-    const itimerval timer{{0, 0}, {0, microseconds}};
-    setitimer(ITIMER_PROF, &timer, nullptr);
-}
 
 // libFuzzer's own changes, which know the dictionary and what the program has compared.
 void Mutate(std::string& bytes) {
@@ -118,23 +84,6 @@ size_t Deliver(const std::string& bytes, uint8_t* out, size_t maxSize) {
 }
 
 }  // namespace
-
-extern "C" int LLVMFuzzerInitialize(int*, char***) {
-    if (!GLibraryInitialize() || !std::freopen("/dev/null", "w", stdout)) std::abort();
-    std::signal(SIGPROF, [](int) { GWorkBudget::Exhaust(); });
-    return 0;
-}
-
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static const MemoryFile input, output;
-    static const GPreviewSession session;
-    input.Fill(data, size);
-    GWorkBudget budget(kMaxOperations / kBudgetDivisor, kMaxDecodedBytes / kBudgetDivisor, kMaxPixels / kBudgetDivisor);
-    SetTimer(kMicrosecondsOfWork);
-    GPreviewJob{input.GetPath(), output.GetPath()}.Run();
-    SetTimer(0);
-    return 0;
-}
 
 extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t maxSize, unsigned seed) {
     Random random(seed);
