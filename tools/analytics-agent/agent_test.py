@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """Runs analytics-agent between a host that posts messages and an https service that counts what arrives.
 
-agent_test.py FOLDER: the folder holds analytics-agent and post-messages.
+agent_test.py FOLDER: the folder holds analytics-agent and post-messages. The variable AGENT may name another agent.
 """
 
 import collections
@@ -21,6 +21,7 @@ import time
 import unittest
 
 PROGRAMS = sys.argv.pop(1)
+AGENT = os.environ.get("AGENT", PROGRAMS + "/analytics-agent")
 CONFIGURE, START, STOP, PRIVACY, EVENT, PROPERTY, QUIT = range(10000, 10007)
 
 
@@ -102,7 +103,7 @@ class AgentTest(unittest.TestCase):
 
     def start_agent(self, certificate=None):
         environment = dict(os.environ, SSL_CERT_FILE=certificate or self.certificate, no_proxy="127.0.0.1")
-        agent = subprocess.Popen([PROGRAMS + "/analytics-agent"], env=environment)
+        agent = subprocess.Popen([AGENT], env=environment)
         self.agents.append(agent)
         return agent
 

@@ -330,9 +330,9 @@ TEST_P(HostileContent, EndsSoon) {
 }
 INSTANTIATE_TEST_SUITE_P(Content, HostileContent, testing::ValuesIn(kContents), NameOfCase);
 
+#ifndef G_POOL_IS_MALLOC  // the sanitizers can't live with a limit
 // Most of the memory is the scan converter's, which the lack of it leaves in disorder.
 TEST_F(TestPreview, MemoryMayEndWhileAPathIsPainted) {
-    if (kIsInstrumented) GTEST_SKIP() << "the sanitizers can't live with a limit";
     std::string zigzag = "0 0 m ";
     for (int i = 0; i < 10'000; ++i) zigzag += Number(i * 37 % 101) + " " + Number(i % 2 * 100) + " l ";
     const std::string path = Write("a.pdf", PageWith("0 0 m 9 1 l 1 9 l f " + zigzag + "f"));
@@ -340,6 +340,7 @@ TEST_F(TestPreview, MemoryMayEndWhileAPathIsPainted) {
     for (bytes_ = 16 << 20; bytes_ < 256 << 20; bytes_ += bytes_ / 8) codes.insert(Preview(path, At("out.jpg")).code);
     EXPECT_EQ(codes, (std::set<int>{0, 1}));
 }
+#endif
 
 TEST_F(TestPreview, DashesWithHugeRoundCapsEndWhenTheTimeIsUp) {
     const std::string page = PageWith("50000 w 1 J [" + Repeat("1 ", 16) + "] 0 d 0 0 m 1500000 20 l S");

@@ -151,9 +151,9 @@ TEST_P(HostileStructure, EndsSoon) {
 }
 INSTANTIATE_TEST_SUITE_P(Structure, HostileStructure, testing::ValuesIn(kStructures), NameOfCase);
 
+#ifndef G_POOL_IS_MALLOC  // the sanitizers can't live with a limit
 // With time to spare, so that it is the memory that ends it.
 TEST_F(TestPreview, MemoryEndsBelow512MB) {
-    if (kIsInstrumented) GTEST_SKIP() << "the sanitizers can't live with a limit";
     const std::string strings = DeflatedStream(Repeat("(" + std::string(10'000, 'a') + ")", 100));
     const std::string page = "3 0 obj << /Type /Page /Contents [4 0 R " + Repeat("5 0 R ", 900) + "] >> endobj\n";
     const std::string objects = "4 0 obj " + DeflatedStream("[") + " endobj\n5 0 obj " + strings + " endobj\n";
@@ -163,3 +163,4 @@ TEST_F(TestPreview, MemoryEndsBelow512MB) {
     EXPECT_EQ(result.code, 1);
     EXPECT_EQ(result.output, "Processing a.pdf\n    Exception on page 0: Out of memory:\n");
 }
+#endif
