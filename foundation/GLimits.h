@@ -66,6 +66,22 @@ inline constexpr int32_t kMaxMappedCodes = 0x110000;
 // The parts of which one glyph is put together, those of its parts counted too. Accented letters have two or three,
 // some Chinese characters 20; FreeType tries a billion.
 inline constexpr int32_t kMaxGlyphParts = 256;
+// The errors, and the warnings, that a report about a font keeps. Every operator of every glyph may give one.
+inline constexpr int32_t kMaxFontMessages = 10000;
+// The entries of one DICT of a CFF font. There are some 60 operators, and an entry of 2 bytes takes 100 in memory.
+inline constexpr int32_t kMaxCFFDictEntries = 1024;
+// The dictionaries of a Type 1 font for CIDs: CFF has one byte for their number. Real fonts have up to 20.
+inline constexpr int32_t kMaxCIDFontDicts = 256;
+// Charstrings. Both formats allow subroutines to nest 10 deep. The largest blend of a multiple-master font has 98
+// operands, the counters of 96 stems leave some 300 on the PostScript stack, and Type 2 has 32 places of storage.
+inline constexpr int32_t kMaxCharStringCalls = 10;
+inline constexpr int32_t kMaxCharStringOperands = 256;
+inline constexpr int32_t kMaxCharStringPostScriptOperands = 1024;
+inline constexpr int32_t kMaxCharStringStorage = 256;
+// The numbers and operators that are run for a glyph, and for all glyphs of a font. A Chinese character has some 300,
+// and a font 65,535 of them; ten levels of subroutines with many calls each run for years.
+inline constexpr int64_t kMaxCharStringSteps = 200'000;
+inline constexpr int64_t kMaxFontCharStringSteps = 40'000'000;
 // Outlines reach some 3000 units from the origin, of 1000 to the font size; wilder ones hang the rasteriser.
 inline constexpr double kMaxGlyphCoordinate = 1'000'000;
 

@@ -20,8 +20,10 @@ GFException::GFException() : GFException(GLocalizedString(kGFUnknownError)) {}
 
 GFException::GFException(const GString& text) : GFException(GLocalizedString(text)) {}
 
-GFException::GFException(const GLocalizedString& message)
-    : GException(kErrorGeneral), message_(std::make_shared<const GLocalizedString>(message)) {}
+GFException::GFException(const GLocalizedString& message) : GFException(kErrorGeneral, message) {}
+
+GFException::GFException(int32_t code, const GLocalizedString& message)
+    : GException(code), message_(std::make_shared<const GLocalizedString>(message)) {}
 
 GLocalizedString GFException::GetMessage() const {
     return message_ ? *message_ : GException::GetMessage();

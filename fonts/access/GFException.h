@@ -35,6 +35,7 @@ class GFException : public GException {
     GFException();
     explicit GFException(const GString& text);
     explicit GFException(const GLocalizedString& message);
+    GFException(int32_t code, const GLocalizedString& message);
 
     GLocalizedString GetMessage() const override;
 
