@@ -51,6 +51,11 @@ bool GFFontOTFCFFImp::GetGIDForCID(int32_t cid, int32_t& gid) {
     return known != nullptr;
 }
 
+void GFFontOTFCFFImp::GetFontProgram(std::unique_ptr<GInStream>& stream, GNameKey& kind) {
+    stream = GFOpenBytes(GFReadStandaloneSfnt(*this));
+    kind = GetKindId();
+}
+
 bool GFFontCFF::IsCIDFont() const {
     std::string registry;
     std::string ordering;

@@ -49,6 +49,7 @@ class GFFontOTFCFFImp : public GFSfntFontImp<GFFontCFFImp> {
     }
     bool GetGIDForCID(int32_t cid, int32_t& gid) override;
     bool GetCIDForGID(int32_t gid, int32_t& cid) override;
+    void GetFontProgram(std::unique_ptr<GInStream>& stream, GNameKey& kind) override;
 
   private:
     std::optional<GHashMap<int32_t, int32_t>> gids_;  // by CID; empty for other fonts
