@@ -9,31 +9,16 @@
 #include <string_view>
 
 #include "fonts/access/programs/GFFontPrograms.h"
+#include "fonts/formats/cff/GFCFFFromType1.h"
+#include "fonts/formats/cff/GFCFFToCFF.h"
 #include "foundation/streams/GInStream.h"
 
 namespace {
 
-// FreeType keeps the dictionaries of fonts for CIDs to itself. They stand as text before the keyword that starts the
-// binary data.
-std::string_view GetCIDHeader(const GFFace& face) {
-    const FT_Stream stream = face->stream;
-    if (stream->read) return {};
-    const std::string_view all(reinterpret_cast<const char*>(stream->base), stream->size);
-    return all.substr(0, all.find("StartData"));
-}
-
-// The word behind a key, brackets left out. text then starts behind it; empty when the key is missing.
-std::string_view FindWord(std::string_view& text, std::string_view key) {
-    const size_t at = text.find(key);
-    if (at == text.npos) return text = {};
-    text.remove_prefix(at + key.size());
-    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n[{"), text.size()));
-    return text.substr(0, text.find_first_of(" \t\r\n]}/", 1));
-}
-
-double FindNumber(const GFFace& face, std::string_view key) {
-    std::string_view text = GetCIDHeader(face);
-    return GBuffer(FindWord(text, key)).ToDouble();
+// The dictionaries of a font for CIDs; none for another.
+GArray<GFCIDHeader::Dict> ReadCIDDicts(const GFFace& face) {
+    if (face.GetFormat() != GFFaceFormat::CIDType1) return {};
+    return GFReadCIDHeader(GFBorrowFaceData(face.Get()).GetView()).dicts;
 }
 
 std::optional<PS_PrivateRec> GetPrivate(const GFFace& face) {
@@ -67,19 +52,20 @@ double GFFontType1Imp::GetItalicAngle() const {
 // FreeType calls the horizontal stem a width and the vertical one a height.
 double GFFontType1Imp::GetStemH() {
     if (const auto values = GetPrivate(face_)) return values->standard_width[0] * scale_;
-    return FindNumber(face_, "/StdHW") * scale_;
+    const GArray<GFCIDHeader::Dict> dicts = ReadCIDDicts(face_);
+    return dicts.IsEmpty() ? GFFontImp::GetStemH() : dicts[0].hints.stdHW * scale_;
 }
 
 double GFFontType1Imp::GetStemV() {
     if (const auto values = GetPrivate(face_)) return values->standard_height[0] * scale_;
-    const double stem = FindNumber(face_, "/StdVW");
-    return stem != 0 ? stem * scale_ : GFFontImp::GetStemV();
+    const GArray<GFCIDHeader::Dict> dicts = ReadCIDDicts(face_);
+    return dicts.IsEmpty() ? GFFontImp::GetStemV() : dicts[0].hints.stdVW * scale_;
 }
 
 bool GFFontType1Imp::IsForceBold() {
     if (const auto values = GetPrivate(face_)) return values->force_bold;
-    std::string_view header = GetCIDHeader(face_);
-    return FindWord(header, "/ForceBold") == "true";
+    const GArray<GFCIDHeader::Dict> dicts = ReadCIDDicts(face_);
+    return !dicts.IsEmpty() && dicts[0].hints.forceBold;
 }
 
 bool GFFontType1Imp::GetFSType(int32_t& flags) const {
@@ -93,10 +79,16 @@ bool GFFontType1Imp::GetFSType(int32_t& flags) const {
 }
 
 void GFFontType1Imp::GetFontProgram(std::unique_ptr<GInStream>& stream, GNameKey& kind) {
-    if (face_.GetFormat() == GFFaceFormat::CIDType1 || IsMultipleMaster(face_))
-        throw GFException(kGFFormatNotSupported);
-    stream = GFOpenBytes(GFCleanType1(GFReadFaceData(*this)));
-    kind = GetKindId();
+    if (face_.GetFormat() != GFFaceFormat::CIDType1 && !IsMultipleMaster(face_)) {
+        stream = GFOpenBytes(GFCleanType1(GFReadFaceData(*this)));
+        kind = GetKindId();
+        return;
+    }
+    GFReportException report;
+    const std::unique_ptr<GFCFFFont> font =
+        GFCFFFromType1(face_.Get()).Convert(report, /*toType2=*/true, /*check=*/false);
+    if (!font || !GFCFFToCFF(*font).CreateStream(stream, &report)) throw GFException(kGFFormatNotSupported);
+    kind = GFKinds::Get().fontCFF;
 }
 
 bool GFFontType1::IsCIDFont() const {
@@ -112,10 +104,7 @@ bool GFFontType1::GetSegmentLengths(GInStream& program, int32_t& length1, int32_
 }
 
 bool GFHasUsualRunInt(const GFFace& face) {
-    std::string_view header = GetCIDHeader(face);
-    while (!header.empty()) {
-        const std::string_view procedure = FindWord(header, "/RunInt");
-        if (!procedure.empty() && procedure != "/CCRun") return false;
-    }
-    return true;
+    return std::ranges::all_of(ReadCIDDicts(face), [](const GFCIDHeader::Dict& dict) {
+        return dict.runInt.empty() || dict.runInt == "CCRun";
+    });
 }

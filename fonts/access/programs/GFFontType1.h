@@ -24,7 +24,8 @@ class GFFontType1Imp : public GFFontImp {
     double GetStemV() override;
     bool IsForceBold() override;
     bool GetFSType(int32_t& flags) const override;
-    // Throws 700022 for fonts that can't be embedded as Type 1.
+    // PDF holds neither fonts for CIDs nor multiple masters as Type 1: those come as CFF. What is wrong with them is
+    // thrown with its code, and leaves the stream as it was.
     void GetFontProgram(std::unique_ptr<GInStream>& stream, GNameKey& kind) override;
 
     // The character collection of a font for CIDs; false, and nothing written, for any other font.
