@@ -54,6 +54,10 @@ GOXMPStatus GetStatus(bool isFound) {
     return xmp_get_error() == XMPErr_BadXPath ? GOXMPStatus::WrongForm : GOXMPStatus::Missing;
 }
 
+std::string GetItemOfLanguage(const std::string& name, const char* language) {
+    return name + "[?xml:lang='" + language + "']";
+}
+
 GOXMPMetadata::Packet MakeEmptyPacket() {
     GOXMPInitialize();
     GOXMPMetadata::Packet packet(xmp_new_empty());
@@ -120,9 +124,10 @@ GOXMPMetadata::~GOXMPMetadata() = default;
 static GOXMPMetadata::Packet Parse(std::string_view bytes) {
     using namespace std::string_view_literals;
     if (bytes.find_first_not_of("\0\t\n\f\r "sv) == bytes.npos) return MakeEmptyPacket();
-    if (!GOIsXMPWithinLimits(bytes)) return nullptr;
+    const std::optional<std::string> prepared = GOPrepareXMP(bytes);
+    if (!prepared) return nullptr;
     GOXMPInitialize();
-    return GOXMPMetadata::Packet(xmp_new(bytes.data(), bytes.size()));
+    return GOXMPMetadata::Packet(xmp_new(prepared->data(), prepared->size()));
 }
 
 GOXMPMetadata::Packet GOXMPMetadata::ParsePacket(const GString& text) {
@@ -145,7 +150,7 @@ void GOXMPMetadata::Serialize(GBuffer& bytes) {
     Notify(kGOXMPWillSerialize);
     const GOXMPString text;
     if (!xmp_serialize(packet_.get(), text, 0, kPadding)) throw GOSimpleException(kGOXMPNotSerialized);
-    bytes = text.GetBytes();
+    bytes = GBuffer(GORemoveXMPFillers(text.GetBytes().GetView()));
 }
 
 bool GOXMPMetadata::ReadFromDocument(const GADoc& doc) {
@@ -237,11 +242,16 @@ void GOXMPMetadata::SetDefaultText(const GString& space, const GString& name, co
         xmp_get_property(packet_.get(), uri, path.name.c_str(), nullptr, &form) && XMP_IS_ARRAY_ALTTEXT(form);
     if (!hasLanguages) return SetLocalizedText(space, name, text);
 
-    const std::string item = path.name + "[?xml:lang='x-default']";
+    const std::string item = GetItemOfLanguage(path.name, kDefaultLanguage);
     if (xmp_has_property(packet_.get(), uri, item.c_str())) {
         xmp_set_property(packet_.get(), uri, item.c_str(), value.c_str(), 0);
     } else {
         xmp_set_localized_text(packet_.get(), uri, path.name.c_str(), "", kDefaultLanguage, value.c_str(), 0);
+        ThrowOnError();
+        // Next to a default alone, the toolkit would give the default the filler's text.
+        if (xmp_has_property(packet_.get(), uri, (path.name + "[2]").c_str())) {
+            xmp_set_localized_text(packet_.get(), uri, path.name.c_str(), "", kGOXMPFillerLanguage, "", 0);
+        }
     }
     ThrowOnError();
     changed_.emplace(path.space, path.name);
@@ -289,6 +299,8 @@ GOXMPStatus GOXMPMetadata::GetArray(const Path& path, GArray<GString>& items, bo
     for (const GOXMPString item; xmp_get_array_item(packet_.get(), space, name, items.GetCount() + 1, item, nullptr);) {
         items.Append(item.GetText());
     }
+    const std::string filler = GetItemOfLanguage(path.name, kGOXMPFillerLanguage);
+    if (XMP_IS_ARRAY_ALTTEXT(form) && xmp_has_property(packet_.get(), space, filler.c_str())) items.RemoveLast();
     return items.IsEmpty() ? GOXMPStatus::Missing : GOXMPStatus::Found;
 }
 

@@ -2,29 +2,52 @@
 
 #include <expat.h>
 
+#include <algorithm>
 #include <memory>
-#include <string>
 #include <unordered_set>
+#include <vector>
 
 #include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 
 namespace {
 
+enum class Units { Bytes, BigEndian, LittleEndian };
+
+Units GetUnits(std::string_view packet) {
+    if (packet.size() < 2) return Units::Bytes;
+    if (packet.starts_with("\xFE\xFF") || packet[0] == '\0') return Units::BigEndian;
+    return packet.starts_with("\xFF\xFE") || packet[1] == '\0' ? Units::LittleEndian : Units::Bytes;
+}
+
 // The toolkit forgives what XML doesn't: control characters, also as references, and Latin-1 among UTF-8. None of these
 // makes structure, so the scan sees harmless characters in their place.
 std::string Forgive(std::string_view packet) {
-    const bool isWide = packet.starts_with("\xFE\xFF") || packet.starts_with("\xFF\xFE") ||
-                        packet.substr(0, 2).find('\0') != packet.npos;
-    if (isWide) return std::string(packet);
-    if (packet.starts_with("\xEF\xBB\xBF")) packet.remove_prefix(3);
     std::string plain(packet);
-    for (char& c : plain) {
-        const auto byte = static_cast<unsigned char>(c);
-        if (byte < ' ') c = ' ';
-        if (byte >= 0x7F || byte == '&') c = static_cast<char>('a' + byte % 26);
+    if (GetUnits(packet) != Units::Bytes) return plain;
+    for (size_t i = packet.starts_with("\xEF\xBB\xBF") ? 3 : 0; i < plain.size(); ++i) {
+        const auto byte = static_cast<unsigned char>(plain[i]);
+        if (byte < ' ') plain[i] = ' ';
+        if (byte >= 0x7F || byte == '&') plain[i] = static_cast<char>('a' + byte % 26);
     }
     return plain;
+}
+
+std::string MakeFiller(Units units) {
+    const std::string filler =
+        std::string("<rdf:li xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#' xml:lang='") +
+        kGOXMPFillerLanguage + "'/>";
+    std::string encoded;
+    for (const char c : filler) {
+        if (units == Units::BigEndian) encoded += '\0';
+        encoded += c;
+        if (units == Units::LittleEndian) encoded += '\0';
+    }
+    return encoded;
+}
+
+std::string_view WithoutPrefix(std::string_view name) {
+    return name.substr(name.find(':') + 1);
 }
 
 class Scan {
@@ -35,7 +58,7 @@ class Scan {
         XML_SetElementHandler(
             parser_.get(),
             [](void* scan, const char* name, const char** attributes) { Of(scan).Enter(name, attributes); },
-            [](void* scan, const char*) { --Of(scan).depth_; });
+            [](void* scan, const char* name) { Of(scan).Leave(name); });
         XML_SetStartDoctypeDeclHandler(
             parser_.get(), [](void* scan, const char*, const char*, const char*, int) { Of(scan).Require(false); });
     }
@@ -43,21 +66,32 @@ class Scan {
     bool Run(std::string_view text) {
         return XML_Parse(parser_.get(), text.data(), static_cast<int>(text.size()), true) == XML_STATUS_OK;
     }
+    // Where the end tags of texts in two languages begin, ascending.
+    const std::vector<size_t>& GetEndsOfPairs() const { return endsOfPairs_; }
 
   private:
     static Scan& Of(void* scan) { return *static_cast<Scan*>(scan); }
 
     void Enter(std::string_view name, const char** attributes) {
-        Require(++depth_ <= kMaxXMPDepth && name.size() <= kMaxXMPNameLength);
-        Require(name.ends_with(":li") ? ++items_ <= kMaxXMPItems : ++properties_ <= kMaxXMPProperties);
+        Require(WithoutPrefix(name) == "li" ? ++items_ <= kMaxXMPItems : ++properties_ <= kMaxXMPProperties);
         for (; *attributes; attributes += 2) CountAttribute(attributes[0], attributes[1]);
+        languages_.push_back(0);
+        Require(std::ssize(languages_) <= kMaxXMPDepth && name.size() <= kMaxXMPNameLength);
     }
 
     void CountAttribute(std::string_view name, std::string_view value) {
         Require(name.size() <= kMaxXMPNameLength);
+        if (name == "xml:lang" && !languages_.empty()) ++languages_.back();
         if (name != "xmlns" && !name.starts_with("xmlns:")) return Require(++properties_ <= kMaxXMPProperties);
         if (namespaces_.size() <= kMaxXMPNamespaces) namespaces_.emplace(value);
         Require(value.size() <= kMaxXMPNameLength && namespaces_.size() <= kMaxXMPNamespaces);
+    }
+
+    void Leave(std::string_view name) {
+        if (languages_.back() == 2 && WithoutPrefix(name) == "Alt") {
+            endsOfPairs_.push_back(static_cast<size_t>(XML_GetCurrentByteIndex(parser_.get())));
+        }
+        languages_.pop_back();
     }
 
     void Require(bool holds) {
@@ -65,14 +99,39 @@ class Scan {
     }
 
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser_;
-    int32_t depth_ = 0;
+    // For each open element, how many of its children have a language.
+    std::vector<int32_t> languages_;
     int32_t items_ = 0;
     int32_t properties_ = 0;
     std::unordered_set<std::string> namespaces_;
+    std::vector<size_t> endsOfPairs_;
 };
 
 }  // namespace
 
-bool GOIsXMPWithinLimits(std::string_view packet) {
-    return packet.size() <= kMaxXMPBytes && Scan().Run(Forgive(packet));
+std::optional<std::string> GOPrepareXMP(std::string_view packet) {
+    Scan scan;
+    if (packet.size() > kMaxXMPBytes || !scan.Run(Forgive(packet))) return std::nullopt;
+    const std::string filler = MakeFiller(GetUnits(packet));
+    std::string prepared;
+    size_t done = 0;
+    for (const size_t end : scan.GetEndsOfPairs()) {
+        prepared.append(packet.substr(done, end - done)).append(filler);
+        done = end;
+    }
+    return prepared.append(packet.substr(done));
+}
+
+// The toolkit gives each item a line, and escapes brackets and line ends in values.
+std::string GORemoveXMPFillers(std::string_view packet) {
+    const std::string start = std::string("<rdf:li xml:lang=\"") + kGOXMPFillerLanguage + "\"";
+    std::string plain;
+    while (!packet.empty()) {
+        const std::string_view line = packet.substr(0, std::min(packet.find('\n'), packet.size() - 1) + 1);
+        const bool isFiller =
+            line.find(start) != line.npos && (line.ends_with("/>\n") || line.ends_with("</rdf:li>\n"));
+        if (!isFiller) plain += line;
+        packet.remove_prefix(line.size());
+    }
+    return plain;
 }
