@@ -107,5 +107,7 @@ void GFCMap::GetCodespaceRanges(GArray<GCharCodeRange>& ranges) const {
 std::unique_ptr<GInStream> GFCMap::GetStream() const {
     const std::shared_ptr<GInStream>& source = GetImp().GetHeader().source;
     if (!source) throw GFException(kGFCMapNotFound);
-    return source->Clone();
+    std::unique_ptr<GInStream> stream = source->Clone();
+    stream->Reset();
+    return stream;
 }

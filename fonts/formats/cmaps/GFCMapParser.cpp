@@ -169,7 +169,7 @@ GFCMapParser::Token GFCMapParser::ScanString() {
     for (int32_t byte; (byte = ReadByte()) >= 0 && byte != ')' && !IsSpace(byte);) {
         if (text_.GetLength() < kMaxTextBytes) text_.AppendByte(static_cast<uint8_t>(byte));
     }
-    return kWord;
+    return kString;
 }
 
 // Whoever needs the operand before a keyword finds it in text_ or number_ still.
@@ -238,7 +238,7 @@ void GFCMapParser::ReadKeyword() {
 }
 
 void GFCMapParser::ReadWord(std::string& out) {
-    if (token_ != kWord && token_ != kHexString) return;
+    if (token_ != kWord && token_ != kString && token_ != kHexString) return;
     out = text_.GetView();
     ScanToken();
 }
@@ -250,7 +250,7 @@ void GFCMapParser::ReadNumber(int32_t& out) {
 }
 
 bool GFCMapParser::ReadCode(GCharCode& code) {
-    if (token_ != kHexString) return false;
+    if (!IsAtString()) return false;
     code.Assign(text_);
     ScanToken();
     return true;
@@ -321,7 +321,7 @@ void GFCMapParser::ReadTexts(GCharCode code) {
 
 // Some writers leave out the upper byte of Latin characters.
 bool GFCMapParser::ReadText(GBuffer& text) {
-    if (token_ != kHexString) return false;
+    if (!IsAtString()) return false;
     text.SetLength(0);
     if (text_.GetLength() == 1) text.AppendByte(0);
     text += text_;

@@ -25,7 +25,7 @@ class GFCMapParser {
     std::unique_ptr<GFCMapImp> ParseFile(const GPathName& path);
 
   private:
-    enum Token : int32_t { kEnd, kKeyword, kNumber, kWord, kHexString, kArrayStart, kArrayEnd };
+    enum Token : int32_t { kEnd, kKeyword, kNumber, kWord, kString, kHexString, kArrayStart, kArrayEnd };
     enum Keyword : int32_t;
     struct KeywordName;
     static const KeywordName kKeywords[];
@@ -48,6 +48,7 @@ class GFCMapParser {
     void ReadTexts(GCharCode code);
     bool ReadCode(GCharCode& code);
     bool ReadText(GBuffer& text);
+    bool IsAtString() const { return token_ == kHexString || (token_ == kString && !text_.IsEmpty()); }
     bool IsInSection() const { return token_ != kKeyword && token_ != kEnd; }
 
     std::unique_ptr<GInStream> input_;

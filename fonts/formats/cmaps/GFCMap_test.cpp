@@ -224,3 +224,17 @@ TEST(GFCMap, KnowsIdentity) {
     EXPECT_TRUE(cmap.GetCIDs(GBuffer("\x12\x34\xFF\xFF"), cids));
     EXPECT_EQ(cids, (GArray<int32_t>{0x1234, 0xFFFF}));
 }
+
+TEST(GFCMap, TakesStringLiteralsAsCodesAndTexts) {
+    const GFCMapUnicode texts(Read("3 beginbfchar <01> (A) <02> () (c) <0043> endbfchar"));
+    EXPECT_EQ(TextOf(texts, "01"), "0041");
+    EXPECT_EQ(TextOf(texts, "02"), "none");
+    EXPECT_EQ(TextOf(texts, "63"), "0043");
+    EXPECT_EQ(CIDOf(GFCMapCID(Read("1 begincidchar (A) 7 endcidchar")), "41"), 7);
+}
+
+TEST(GFCMap, HandsOutItsSourceFromTheStart) {
+    GBuffer text;
+    GFCMap(Read("/CMapName /Test def")).GetStream()->Read(text, 100);
+    EXPECT_EQ(text, "/CMapName /Test def");
+}
