@@ -7,8 +7,20 @@
 
 namespace {
 
+// FreeType is usually built without its texts, but its header of errors can be read again as a table of them.
+const char* FindFreeTypeText(int32_t error) {
+#undef FTERRORS_H_
+#define FT_ERROR_START_LIST switch (error) {
+#define FT_ERRORDEF(name, code, text) \
+    case code:                        \
+        return text;
+#define FT_ERROR_END_LIST }
+#include <freetype/fterrors.h>
+    return nullptr;
+}
+
 GString DescribeFreeTypeError(int32_t error) {
-    const char* description = FT_Error_String(error);
+    const char* description = FindFreeTypeText(error);
     GString text = GGetString(description ? kGFFreeTypeErrorWithText : kGFFreeTypeError);
     text.Substitute2(GString(error), description ? GString(description) : GString());
     return text;
