@@ -1,5 +1,6 @@
 #include "fonts/formats/cmaps/GFCMapUnicode.h"
 
+#include "fonts/formats/encodings/GFCharacters.h"
 #include "foundation/GLimits.h"
 #include "foundation/encodings/GUnicodeEncoding.h"
 
@@ -84,9 +85,9 @@ bool GFCMapUnicodeImp::GetCodes(const GCharCode& text, GArray<GCharCode>& codes)
     return !codes.IsEmpty();
 }
 
-bool GFCMapUnicodeImp::GetCode(uint16_t unicode, GBuffer& code) const {
+bool GFCMapUnicodeImp::GetCode(uint32_t unicode, GBuffer& code) const {
     GArray<GCharCode> codes;
-    GCharCode text(unicode);
+    GCharCode text = GFMakeUTF16Code(unicode);
     // Stand-ins of stand-ins are rare; nothing has more than two.
     for (int32_t step = 0; step < 4; ++step) {
         if (GetCodes(text, codes)) {

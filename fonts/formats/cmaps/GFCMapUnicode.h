@@ -28,7 +28,7 @@ class GFCMapUnicodeImp : public GFCMapImp {
     // The codes of a text, parents' too, in ascending order; also those for which another mapping counts.
     bool GetCodes(const GCharCode& text, GArray<GCharCode>& codes) const;
     // The first code of a character, or else of one for which it may stand in.
-    bool GetCode(uint16_t unicode, GBuffer& code) const;
+    bool GetCode(uint32_t unicode, GBuffer& code) const;
 
   private:
     struct Text {
@@ -58,5 +58,5 @@ class GFCMapUnicode : public GFTypedStream<GFCMapUnicodeImp, &GFKinds::cmapUnico
 
     bool GetUnicode(const GCharCode& code, GBuffer& utf16) const { return GetImp().GetUnicode(code, utf16); }
     bool GetUnicode(const GCharCode& code, GCharCode& text) const { return GetImp().GetUnicode(code, text); }
-    bool GetCode(uint16_t unicode, GBuffer& code) const { return GetImp().GetCode(unicode, code); }
+    bool GetCode(uint32_t unicode, GBuffer& code) const { return GetImp().GetCode(unicode, code); }
 };

@@ -1,5 +1,6 @@
 #include "fonts/formats/encodings/GFEncoding.h"
 
+#include "fonts/formats/encodings/GFCharacters.h"
 #include "foundation/encodings/GCharCodeRange.h"
 #include "foundation/encodings/GUnicodeEncoding.h"
 #include "foundation/text/GUnits16.h"
@@ -9,6 +10,10 @@ bool GFEncoding::GetSingleCode(const GBuffer& text, GCharCode& code) const {
     if (!SplitCodes(text, codes) || codes.GetCount() != 1) return false;
     code = codes[0];
     return true;
+}
+
+void GFEncoding::AppendCodes(const GArray<GCharCode>& codes, GBuffer& text) const {
+    for (const GCharCode& code : codes) AppendCode(code, text);
 }
 
 bool GFEncoding::GetGlyph(const GCharCode& code, GFGlyph& glyph) {
@@ -49,12 +54,12 @@ const GFFont& GFEncoding::GetFontRef() const {
 }
 
 bool GFEncoding::GetToUnicode(GFCMapUnicode& cmap) const {
-    if (HasToUnicode()) cmap = toUnicode_;
+    if (HasToUnicode()) cmap = toUnicode_.Get();
     return HasToUnicode();
 }
 
 bool GFEncoding::FindUnicode(const GCharCode& code, GBuffer& utf16) {
-    return (HasToUnicode() && toUnicode_.GetUnicode(code, utf16)) || CodeToUnicode(code, utf16);
+    return (HasToUnicode() && toUnicode_->GetUnicode(code, utf16)) || CodeToUnicode(code, utf16);
 }
 
 bool GFEncoding::CodeToUnicodeOrReplacement(const GCharCode& code, GBuffer& utf16) {
@@ -77,21 +82,21 @@ int32_t GFEncoding::ToUnicode(const GBuffer& in, GBuffer& out) {
     return status;
 }
 
-bool GFEncoding::FindCode(uint16_t unicode, GBuffer& code) {
-    if (HasToUnicode() && toUnicode_.GetCode(unicode, code)) {
+bool GFEncoding::FindCode(uint32_t unicode, GBuffer& code) {
+    if (HasToUnicode() && toUnicode_->GetCode(unicode, code)) {
         AdjustCodes(code);
         return true;
     }
     return UnicodeToCode(unicode, code);
 }
 
-bool GFEncoding::UnicodeToCodeBytes(uint16_t unicode, GBuffer& code) {
+bool GFEncoding::UnicodeToCodeBytes(uint32_t unicode, GBuffer& code) {
     if (FindCode(unicode, code)) return true;
     if (!GetReplacementCodeBytes(code)) code.SetLength(0);
     return false;
 }
 
-bool GFEncoding::UnicodeToSingleCode(uint16_t unicode, GCharCode& code) {
+bool GFEncoding::UnicodeToSingleCode(uint32_t unicode, GCharCode& code) {
     GBuffer bytes;
     return FindCode(unicode, bytes) && GetSingleCode(bytes, code);
 }
@@ -120,7 +125,7 @@ bool GFEncoding::ChooseGlyphName(uint16_t unicode, GBuffer& name) const {
 bool GFEncoding::GlyphNameOfCode(const GCharCode& code, GBuffer& name) {
     name.SetLength(0);
     GBuffer utf16;
-    if (HasToUnicode() && toUnicode_.GetUnicode(code, utf16) && utf16.GetLength() == 2 &&
+    if (HasToUnicode() && toUnicode_->GetUnicode(code, utf16) && utf16.GetLength() == 2 &&
         ChooseGlyphName(GUnits16(utf16)[0], name)) {
         return true;
     }
@@ -131,7 +136,7 @@ void GFEncoding::CodeOfGlyphName(const GBuffer& name, GCharCode& code) {
     code.Clear();
     uint16_t unicode = HasToUnicode() ? GUnicodeEncoding::FindUnicode(name) : 0;
     GBuffer bytes;
-    if (unicode && toUnicode_.GetCode(unicode, bytes)) {
+    if (unicode && toUnicode_->GetCode(unicode, bytes)) {
         AdjustCodes(bytes);
         if (GetSingleCode(bytes, code)) return;
     }
@@ -164,8 +169,10 @@ bool GFEncoding::AppendUnicode(const GBuffer& utf16, GBuffer& out) {
     bool isWhole = true;
     GUnits16 units(utf16);
     for (int32_t i = 0; i < units.GetCount(); ++i) {
+        const uint32_t joined = i + 1 < units.GetCount() ? GFJoinUnits(units[i], units[i + 1]) : 0;
         GBuffer code;
-        isWhole = UnicodeToCodeBytes(units[i], code) && isWhole;
+        isWhole = UnicodeToCodeBytes(joined ? joined : units[i], code) && isWhole;
+        if (joined) ++i;
         out += code;
     }
     return isWhole;
@@ -193,6 +200,6 @@ bool GFEncoding::AppendCodeOfGlyph(int32_t gid, const GBuffer& utf16, GBuffer& o
     bool leadsBack =
         utf16.GetLength() == 2 && UnicodeToSingleCode(GUnits16(utf16)[0], code) && GetGID(code, found) && found == gid;
     bool hasCode = leadsBack || GetCodeForGID(gid, code);
-    if (hasCode || GetReplacementCode(code)) out.AppendCharCode(code);
+    if (hasCode || GetReplacementCode(code)) AppendCode(code, out);
     return hasCode;
 }

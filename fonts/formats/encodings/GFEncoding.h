@@ -5,6 +5,7 @@
 #include "fonts/access/programs/GFFont.h"
 #include "fonts/access/programs/GFGlyph.h"
 #include "fonts/formats/cmaps/GFCMapUnicode.h"
+#include "fonts/formats/encodings/GFDeferred.h"
 #include "foundation/encodings/GEncoding.h"
 
 class GCharCodeRange;
@@ -13,13 +14,14 @@ class GCharCodeRange;
 // like any other.
 //
 // What a character code stands for is first asked of the font's CMap to Unicode, if it has one, and then of what the
-// encoding itself knows.
+// encoding itself knows. Single characters are passed as their numbers, also those above U+FFFF.
 class GFEncoding : public GEncoding {
   public:
     // From bytes to codes.
     virtual bool SplitCodes(const GBuffer& text, GArray<GCharCode>& codes) const = 0;
     // False unless the text is exactly one code.
     bool GetSingleCode(const GBuffer& text, GCharCode& code) const;
+    virtual void AppendCode(const GCharCode& code, GBuffer& text) const { text.AppendCharCode(code); }
     virtual void GetCodespaceRanges(GArray<GCharCodeRange>& ranges) const = 0;
     // 1 for vertical writing.
     virtual int32_t GetWritingMode() const { return 0; }
@@ -44,9 +46,9 @@ class GFEncoding : public GEncoding {
     // UTF-16, or "?" and false.
     bool CodeToUnicodeOrReplacement(const GCharCode& code, GBuffer& utf16);
     // False when there is no such character; code is then the replacement code.
-    bool UnicodeToCodeBytes(uint16_t unicode, GBuffer& code);
+    bool UnicodeToCodeBytes(uint32_t unicode, GBuffer& code);
     // False when there is no such character, or when its bytes are several codes.
-    bool UnicodeToSingleCode(uint16_t unicode, GCharCode& code);
+    bool UnicodeToSingleCode(uint32_t unicode, GCharCode& code);
     // What stands for text that can't be converted into this encoding; false when it has nothing for that.
     virtual bool GetReplacementCode(GCharCode& code) = 0;
     bool GetReplacementCodeBytes(GBuffer& code);
@@ -62,15 +64,16 @@ class GFEncoding : public GEncoding {
     // Throws 700021 when there is none.
     const GFFont& GetFontRef() const;
 
-    void SetToUnicode(const GFCMapUnicode& cmap) { toUnicode_ = cmap; }
+    void SetToUnicode(GFDeferred<GFCMapUnicode> cmap) { toUnicode_ = std::move(cmap); }
     void ClearToUnicode() { toUnicode_ = GFCMapUnicode(); }
-    bool HasToUnicode() const { return !toUnicode_.IsEmpty(); }
+    bool HasToUnicode() const { return !toUnicode_->IsEmpty(); }
     bool GetToUnicode(GFCMapUnicode& cmap) const;
+    // Reads what was put off, for an encoding that may outlive the sources of that. No answer changes by it.
+    virtual void ReadDeferred() const { toUnicode_.Get(); }
 
-  protected:
     // What the encoding knows without the CMap to Unicode.
     virtual bool CodeToUnicode(const GCharCode& code, GBuffer& utf16) = 0;
-    virtual bool UnicodeToCode(uint16_t unicode, GBuffer& code) = 0;
+    virtual bool UnicodeToCode(uint32_t unicode, GBuffer& code) = 0;
     virtual bool CodeToGlyphName(const GCharCode& code, GBuffer& name) = 0;
     virtual void GlyphNameToCode(const GBuffer& name, GCharCode& code) = 0;
     // From an encoding of the same class.
@@ -78,16 +81,18 @@ class GFEncoding : public GEncoding {
     // Corrects codes that the CMap to Unicode gave.
     virtual void AdjustCodes(GBuffer&) {}
 
+  protected:
+    void AppendCodes(const GArray<GCharCode>& codes, GBuffer& text) const;
     int32_t ReEncodeThroughUnicode(const GBuffer& in, GEncoding* source, GBuffer& out);
     // Of the names of a character, one that the font has.
     bool ChooseGlyphName(uint16_t unicode, GBuffer& name) const;
 
     GFFont font_;
-    GFCMapUnicode toUnicode_;
+    GFDeferred<GFCMapUnicode> toUnicode_;
 
   private:
     bool FindUnicode(const GCharCode& code, GBuffer& utf16);
-    bool FindCode(uint16_t unicode, GBuffer& code);
+    bool FindCode(uint32_t unicode, GBuffer& code);
     int32_t ReEncodeGlyphs(const GBuffer& in, GFEncoding& source, GBuffer& out);
     bool AppendCodeOfGlyph(int32_t gid, const GBuffer& utf16, GBuffer& out);
     bool AppendUnicode(const GBuffer& utf16, GBuffer& out);

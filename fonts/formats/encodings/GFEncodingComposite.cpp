@@ -2,6 +2,7 @@
 
 #include "fonts/access/finding/GFParsedStreamManager.h"
 #include "fonts/access/programs/GFFontTrueType.h"
+#include "fonts/formats/encodings/GFCharacters.h"
 #include "fonts/formats/encodings/GFEncodingBase.h"
 #include "foundation/encodings/GCharCodeRange.h"
 #include "foundation/encodings/GUnicodeEncoding.h"
@@ -42,6 +43,18 @@ GFCMapUnicode FindCIDToUnicode(GFParsedStreamManager& manager, const std::string
     GFCMapUnicode cmap;
     try {
         manager.FindUnicodeCMap((registry + "-" + ordering + "-UCS2").c_str(), cmap);
+    } catch (const GFException&) {
+    }
+    return cmap;
+}
+
+// Without one, the font may know the way back as well.
+GFCMapCID FindUnicodeToCID(GFParsedStreamManager& manager, const std::string& registry, const std::string& ordering,
+                           int32_t writingMode) {
+    GFCMapCID cmap;
+    const char* prefix = registry == "Adobe" ? GetUnicodeCMapPrefix(ordering) : nullptr;
+    try {
+        if (prefix) manager.FindCIDCMap((prefix + std::string(writingMode == 1 ? "V" : "H")).c_str(), cmap);
     } catch (const GFException&) {
     }
     return cmap;
@@ -126,20 +139,21 @@ void GFEncodingComposite::SetCMaps(const GFCMapUnicode& cidToUnicode, const GFCM
 void GFEncodingComposite::Create(GFParsedStreamManager& manager, const std::string& registry,
                                  const std::string& ordering, int32_t supplement, int32_t writingMode) {
     const GFCMapUnicode cidToUnicode = FindCIDToUnicode(manager, registry, ordering);
-    GFCMapCID unicodeToCID;
-    const char* prefix = registry == "Adobe" ? GetUnicodeCMapPrefix(ordering) : nullptr;
-    try {
-        if (prefix) manager.FindCIDCMap((prefix + std::string(writingMode == 1 ? "V" : "H")).c_str(), unicodeToCID);
-    } catch (const GFException&) {
-        // The font may know the way back as well.
-    }
-    SetCMaps(cidToUnicode, unicodeToCID, registry, ordering, supplement);
+    SetCMaps(cidToUnicode, FindUnicodeToCID(manager, registry, ordering, writingMode), registry, ordering, supplement);
 }
 
-void GFEncodingComposite::CreateForDrawing(GFParsedStreamManager& manager, const std::string& registry,
-                                           const std::string& ordering, int32_t supplement) {
+void GFEncodingComposite::CreateDeferred(GFParsedStreamManager& (*getManager)(), const std::string& registry,
+                                         const std::string& ordering, int32_t supplement) {
     SetCIDSystemInfo(registry, ordering, supplement);
-    if (!cmap_.IsUnicodeBased()) cidToUnicode_ = FindCIDToUnicode(manager, registry, ordering);
+    const int32_t mode = GetWritingMode();
+    cidToUnicode_ = GFDeferred<GFCMapUnicode>([=] { return FindCIDToUnicode(getManager(), registry, ordering); });
+    unicodeToCID_ = GFDeferred<GFCMapCID>([=] { return FindUnicodeToCID(getManager(), registry, ordering, mode); });
+}
+
+void GFEncodingComposite::ReadDeferred() const {
+    GFEncoding::ReadDeferred();
+    cidToUnicode_.Get();
+    unicodeToCID_.Get();
 }
 
 bool GFEncodingComposite::GetGID(const GCharCode& code, int32_t& gid) {
@@ -164,8 +178,16 @@ int32_t GFEncodingComposite::GetVerticalForm(int32_t gid) const {
 
 bool GFEncodingComposite::FindGIDOfText(const GCharCode& text, int32_t& gid) const {
     int32_t found = 0;
-    if (!font_.GetGIDForUnicode(text, 0, found)) return false;
+    const uint32_t character = GFGetCharacter(text);
+    if (character == 0 || !font_.GetGIDForUnicode(GFMakeFontCode(character), 0, found)) return false;
     gid = GetVerticalForm(found);
+    return true;
+}
+
+bool GFEncodingComposite::FindTextOfGID(int32_t gid, GCharCode& text) const {
+    GCharCode character;
+    if (!font_.GetUnicode(gid, 0, character)) return false;
+    text = GFMakeUTF16Code(character.GetValue());
     return true;
 }
 
@@ -173,7 +195,7 @@ bool GFEncodingComposite::FindGIDThroughText(int32_t cid, int32_t& gid) {
     GCharCode code, text;
     if (IsIdentityCollection()) {
         gid = cid;
-        bool isKnown = HasToUnicode() && GetCode(cid, code) && toUnicode_.GetUnicode(code, text);
+        bool isKnown = HasToUnicode() && GetCode(cid, code) && toUnicode_->GetUnicode(code, text);
         if (!isKnown && glyphsFromText_) text = GetUsualCharacter(cid);
         return FindGIDOfText(text, gid) || !glyphsFromText_;
     }
@@ -185,7 +207,7 @@ bool GFEncodingComposite::FindGIDThroughText(int32_t cid, int32_t& gid) {
         }
         return false;
     }
-    return !cidToUnicode_.IsEmpty() && cidToUnicode_.GetUnicode(MakeCIDCode(cid), text) && FindGIDOfText(text, gid);
+    return !cidToUnicode_->IsEmpty() && cidToUnicode_->GetUnicode(MakeCIDCode(cid), text) && FindGIDOfText(text, gid);
 }
 
 bool GFEncodingComposite::GetGlyphForCID(int32_t cid, GFGlyph& glyph) {
@@ -195,6 +217,12 @@ bool GFEncodingComposite::GetGlyphForCID(int32_t cid, GFGlyph& glyph) {
     return true;
 }
 
+GFGlyph GFEncodingComposite::GetGlyphForCID(int32_t cid) {
+    GFGlyph glyph;
+    if (!GetGlyphForCID(cid, glyph)) throw GFException(kGFGlyphNotFound);
+    return glyph;
+}
+
 bool GFEncodingComposite::GetCIDForGID(int32_t gid, int32_t& cid) {
     if (!HasFont()) return false;
     if (cidToGIDMap_) return cidToGIDMap_->FindCID(gid, cid);
@@ -202,8 +230,7 @@ bool GFEncodingComposite::GetCIDForGID(int32_t gid, int32_t& cid) {
     GCharCode unicode;
     GBuffer code;
     GArray<int32_t> cids;
-    if (!font_.GetUnicode(gid, 0, unicode) || unicode.GetLength() != 2) return false;
-    if (!UnicodeToCodeBytes(static_cast<uint16_t>(unicode.GetValue()), code)) return false;
+    if (!font_.GetUnicode(gid, 0, unicode) || !UnicodeToCodeBytes(unicode.GetValue(), code)) return false;
     if (!cmap_.GetCIDs(code, cids) || cids.GetCount() != 1) return false;
     cid = cids[0];
     return true;
@@ -225,21 +252,21 @@ bool GFEncodingComposite::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
     if (!GetCID(code, cid)) return false;
     if (cmap_.IsUnicodeBased()) {
         unicode = code;
-    } else if (!cidToUnicode_.IsEmpty() && cidToUnicode_.GetUnicode(MakeCIDCode(cid), utf16)) {
+    } else if (!cidToUnicode_->IsEmpty() && cidToUnicode_->GetUnicode(MakeCIDCode(cid), utf16)) {
         return true;
-    } else if (!GetGIDForCID(cid, gid) || !font_.GetUnicode(gid, 0, unicode)) {
+    } else if (!GetGIDForCID(cid, gid) || !FindTextOfGID(gid, unicode)) {
         return false;
     }
     unicode.ToUnicodeBuffer(utf16);
     return true;
 }
 
-bool GFEncodingComposite::UnicodeToCode(uint16_t unicode, GBuffer& bytes) {
-    GCharCode character(unicode), code;
+bool GFEncodingComposite::UnicodeToCode(uint32_t unicode, GBuffer& bytes) {
+    GCharCode character = GFMakeUTF16Code(unicode), code;
     int32_t cid = 0, gid = 0;
     if (cmap_.IsUnicodeBased() && GetCID(character, cid)) {
         code = character;
-    } else if (unicodeToCID_.IsEmpty() || !unicodeToCID_.GetCID(character, cid) || !GetCode(cid, code)) {
+    } else if (unicodeToCID_->IsEmpty() || !unicodeToCID_->GetCID(character, cid) || !GetCode(cid, code)) {
         if (!HasFont() || !FindGIDOfText(character, gid)) return false;
         if (!FindCIDOfCharacterGlyph(gid, cid) || !GetCode(cid, code)) return false;
     }
@@ -256,7 +283,7 @@ bool GFEncodingComposite::FindCIDOfCharacterGlyph(int32_t gid, int32_t& cid) {
         return true;
     }
     GCharCode unicode;
-    return !unicodeToCID_.IsEmpty() && font_.GetUnicode(gid, 0, unicode) && unicodeToCID_.GetCID(unicode, cid);
+    return !unicodeToCID_->IsEmpty() && FindTextOfGID(gid, unicode) && unicodeToCID_->GetCID(unicode, cid);
 }
 
 bool GFEncodingComposite::CodeToGlyphName(const GCharCode& code, GBuffer& name) {
@@ -280,9 +307,9 @@ bool GFEncodingComposite::GetReplacementCode(GCharCode& code) {
     GBuffer bytes;
     if (cmap_.IsUnicodeBased()) {
         code = question;
-    } else if (!unicodeToCID_.IsEmpty() && unicodeToCID_.GetCID(question, cid) && GetCode(cid, code)) {
+    } else if (!unicodeToCID_->IsEmpty() && unicodeToCID_->GetCID(question, cid) && GetCode(cid, code)) {
         return true;
-    } else if (!HasToUnicode() || !toUnicode_.GetCode('?', bytes) || !GetSingleCode(bytes, code)) {
+    } else if (!HasToUnicode() || !toUnicode_->GetCode('?', bytes) || !GetSingleCode(bytes, code)) {
         code = GCharCode(0, 2);
     }
     return true;
@@ -292,15 +319,15 @@ bool GFEncodingComposite::GetReplacementCode(GCharCode& code) {
 void GFEncodingComposite::AdjustCodes(GBuffer& bytes) {
     GArray<GCharCode> codes;
     if (!cidToGIDMap_ || GetWritingMode() != 1 || !HasFont() || !IsTrueType() || !SplitCodes(bytes, codes)) return;
-    bytes.SetLength(0);
     for (GCharCode& code : codes) {
         int32_t gid = 0;
         GCharCode vertical;
         if (GetGID(code, gid) && GetVerticalForm(gid) != gid && GetCodeForGID(GetVerticalForm(gid), vertical)) {
             code = vertical;
         }
-        bytes.AppendCharCode(code);
     }
+    bytes.SetLength(0);
+    AppendCodes(codes, bytes);
 }
 
 int32_t GFEncodingComposite::ReEncodeFrom(const GBuffer& in, GFEncoding& sourceEncoding, GBuffer& out) {
@@ -320,7 +347,7 @@ int32_t GFEncodingComposite::ReEncodeFrom(const GBuffer& in, GFEncoding& sourceE
         int32_t cid = 0;
         GCharCode own;
         if (source.GetCID(code, cid) && GetCode(cid, own)) {
-            out.AppendCharCode(own);
+            AppendCode(own, out);
             continue;
         }
         GBuffer bytes, converted;

@@ -67,18 +67,21 @@ class GFEncodingComposite : public GFEncoding {
     // The character collection. Create also looks for its CMaps to and from Unicode, which opens files.
     void Create(GFParsedStreamManager& manager, const std::string& registry, const std::string& ordering,
                 int32_t supplement, int32_t writingMode);
-    // Only with what leads from codes to the glyphs of a font that isn't the collection's.
-    void CreateForDrawing(GFParsedStreamManager& manager, const std::string& registry, const std::string& ordering,
-                          int32_t supplement);
+    // The same for the writing mode of the CMap, but each of the two is looked for when it is first needed.
+    void CreateDeferred(GFParsedStreamManager& (*getManager)(), const std::string& registry,
+                        const std::string& ordering, int32_t supplement);
+    void ReadDeferred() const override;
     void SetCIDSystemInfo(const std::string& registry, const std::string& ordering, int32_t supplement);
     void SetCMaps(const GFCMapUnicode& cidToUnicode, const GFCMapCID& unicodeToCID, const std::string& registry,
                   const std::string& ordering, int32_t supplement);
     const std::string& GetRegistry() const { return registry_; }
     const std::string& GetOrdering() const { return ordering_; }
     int32_t GetSupplement() const { return supplement_; }
+    bool IsIdentityCollection() const { return registry_ == "Adobe" && ordering_ == "Identity"; }
 
-    // From CIDs to glyphs.
+    // From CIDs to glyphs. GetGlyphForCID is as GetGlyph.
     bool GetGlyphForCID(int32_t cid, GFGlyph& glyph);
+    GFGlyph GetGlyphForCID(int32_t cid);
     bool GetGIDForCID(int32_t cid, int32_t& gid, bool ignoreMap = false);
     bool GetCIDForGID(int32_t gid, int32_t& cid);
     bool CIDToUnicode(int32_t cid, GBuffer& utf16);
@@ -92,9 +95,8 @@ class GFEncodingComposite : public GFEncoding {
     // All CIDs that have a glyph other than glyph 0. Throws 700021 without a font.
     void ForEachCIDToGID(const std::function<void(int32_t cid, int32_t gid)>& process);
 
-  protected:
     bool CodeToUnicode(const GCharCode& code, GBuffer& utf16) override;
-    bool UnicodeToCode(uint16_t unicode, GBuffer& code) override;
+    bool UnicodeToCode(uint32_t unicode, GBuffer& code) override;
     bool CodeToGlyphName(const GCharCode& code, GBuffer& name) override;
     void GlyphNameToCode(const GBuffer& name, GCharCode& code) override;
     int32_t ReEncodeFrom(const GBuffer& in, GFEncoding& source, GBuffer& out) override;
@@ -102,10 +104,10 @@ class GFEncodingComposite : public GFEncoding {
 
   private:
     bool IsTrueType() const { return font_.CanBe(GFKinds::Get().fontTrueType); }
-    bool IsIdentityCollection() const { return registry_ == "Adobe" && ordering_ == "Identity"; }
     bool TakesGlyphsFromText() const { return glyphsFromText_ || IsTrueType(); }
     bool FindGIDThroughText(int32_t cid, int32_t& gid);
     bool FindGIDOfText(const GCharCode& text, int32_t& gid) const;
+    bool FindTextOfGID(int32_t gid, GCharCode& text) const;
     int32_t GetVerticalForm(int32_t gid) const;
     bool FindCIDOfCharacterGlyph(int32_t gid, int32_t& cid);
 
@@ -115,6 +117,6 @@ class GFEncodingComposite : public GFEncoding {
     int32_t supplement_ = 0;
     std::shared_ptr<const GFCIDToGIDMap> cidToGIDMap_;  // never changed once it is set
     bool glyphsFromText_ = false;
-    GFCMapUnicode cidToUnicode_;  // its codes are CIDs of two bytes
-    GFCMapCID unicodeToCID_;
+    GFDeferred<GFCMapUnicode> cidToUnicode_;  // its codes are CIDs of two bytes
+    GFDeferred<GFCMapCID> unicodeToCID_;
 };

@@ -5,6 +5,7 @@
 #include "fonts/access/GFTestFonts.h"
 #include "fonts/access/finding/GFParsedStreamManager.h"
 #include "fonts/formats/cmaps/GFCMapParser.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
 #include "foundation/text/GString.h"
 
 namespace {
@@ -112,4 +113,32 @@ TEST(GFEncodingComposite, KnowsWhatItsCodesMean) {
     EXPECT_TRUE(encoding.UnicodeToCodeBytes('X', code));
     EXPECT_EQ(code, GBuffer("\0\1", 2));
     EXPECT_FALSE(encoding.UnicodeToCodeBytes('Y', code));
+}
+
+TEST(GFEncodingComposite, KeepsCharactersOfTwoUnitsTogether) {
+    GFTestFont font;
+    font.charmaps = {{3, 10, Words({12, 0, 0, 28, 0, 0, 0, 1, 2, 0x0B9F, 2, 0x0B9F, 0, 2})}};  // U+20B9F is glyph 2
+    const GBuffer pair("\x42\xD8\x9F\xDF");
+    GFEncodingComposite encoding = MakeIdentity();
+    encoding.SetFont(font.Open());
+    const auto expectBothWays = [&](const GBuffer& code) {
+        GBuffer converted;
+        EXPECT_EQ(encoding.ToUnicode(code, converted), GEncoding::kExact);
+        EXPECT_EQ(converted, pair);
+        EXPECT_EQ(encoding.ConvertFrom(pair, GUnicodeEncoding::GetGlobal(), converted), GEncoding::kExact);
+        EXPECT_EQ(converted, code);
+    };
+    expectBothWays(GBuffer("\0\2", 2));
+
+    encoding.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfchar <0007> <D842DF9F> endbfchar")));
+    EXPECT_EQ(GIDOf(encoding, 7), 2);
+    expectBothWays(GBuffer("\0\7", 2));
+
+    encoding.ClearToUnicode();
+    encoding.SetCIDSystemInfo("Adobe", "Japan1", 4);
+    encoding.SetCMap(
+        GFCMapCID(ReadCMap("/CMapName /UniJIS-UTF16-H def 1 begincidchar <D842DF9F> 13803 endcidchar "
+                           "1 begincodespacerange <D800DC00> <DBFFDFFF> endcodespacerange")));
+    EXPECT_EQ(GIDOf(encoding, 13803), 2);
+    expectBothWays("\xD8\x42\xDF\x9F");
 }

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <vector>
 
+#include "fonts/formats/encodings/GFCharacters.h"
 #include "fonts/formats/encodings/GFEncodingBase.h"
 #include "foundation/encodings/GCharCodeRange.h"
 #include "foundation/encodings/GSimpleEncoding.h"
@@ -27,12 +28,13 @@ GEncoding* FindEncoding(const GBuffer& name) {
 
 // Names that spell a character in digits, as "uni20AC" and "u20AC"; empty for any other.
 GCharCode ParseUnicodeName(std::string_view name) {
+    constexpr uint32_t kLastCharacter = 0x10FFFF;
     const size_t prefix = name.starts_with("uni") ? 3 : 1;
     if (!name.starts_with('u') || name.size() < prefix + 4 || name.size() > prefix + 6) return GCharCode();
     uint32_t value = 0;
     const char* end = name.data() + name.size();
-    if (std::from_chars(name.data() + prefix, end, value, 16).ptr != end) return GCharCode();
-    return GCharCode(value, value > 0xFFFF ? 4 : 2);
+    if (std::from_chars(name.data() + prefix, end, value, 16).ptr != end || value > kLastCharacter) return GCharCode();
+    return GFMakeFontCode(value);
 }
 
 // The characters of a glyph name. What follows a dot names a variant, and underlines join the parts of a ligature.
@@ -58,20 +60,22 @@ GCharCode MakeCode(int32_t byte) {
 
 void GFEncodingSimple::BuildFromFont(const GFFont& font, const GFSimpleFontDescription& description) {
     bool isTrueType = font.CanBe(GFKinds::Get().fontTrueType);
-    Build(description, isTrueType, isTrueType && font.GetCharmapKind() == 2);
+    std::string name;
+    if (isTrueType) font.GetPostScriptName(name);
+    Build(description, {isTrueType, isTrueType && font.GetCharmapKind() == 2, name == "Symbol"});
     SetFont(font);
 }
 
 void GFEncodingSimple::BuildFromBaseEncoding(const GFSimpleFontDescription& description) {
-    Build(description, description.isTrueType, false);
+    Build(description, {description.isTrueType, false, description.fontName == "Symbol"});
 }
 
-void GFEncodingSimple::Build(const GFSimpleFontDescription& description, bool isTrueType, bool hasOnlySymbolMaps) {
+void GFEncodingSimple::Build(const GFSimpleFontDescription& description, const Traits& traits) {
     Reset();
     differences_ = description.differences;
     toUnicode_ = description.toUnicode;
     const GBuffer& base = description.baseEncoding;
-    if (!isTrueType) {
+    if (!traits.isTrueType) {
         if (base.IsEmpty()) {
             bool isStandard = !description.isSymbolic && !description.isEmbedded;
             SetBaseEncoding(isStandard ? "StandardEncoding" : "BuiltInEncoding");
@@ -81,19 +85,20 @@ void GFEncodingSimple::Build(const GFSimpleFontDescription& description, bool is
         }
         return;
     }
+    triesCodesAsCharacters_ = description.isEmbedded;
     if (!description.isNonsymbolic && base.IsEmpty() && differences_.IsEmpty()) {
         SetBaseEncoding("BuiltInEncoding");
     } else if (description.isSymbolic) {
-        return BuildForSymbolicTrueType(description, hasOnlySymbolMaps);
+        return BuildForSymbolicTrueType(description, traits);
     } else if (base == "MacExpertEncoding") {
         SetBaseEncoding("NoEncoding");
     } else {
         SetBaseEncoding(IsMacRomanOrWinAnsi(base) ? base : "StandardEncoding");
     }
-    ChooseLookup(description);
+    ChooseLookup(description, traits);
 }
 
-void GFEncodingSimple::BuildForSymbolicTrueType(const GFSimpleFontDescription& description, bool hasOnlySymbolMaps) {
+void GFEncodingSimple::BuildForSymbolicTrueType(const GFSimpleFontDescription& description, const Traits& traits) {
     const GBuffer& base = description.baseEncoding;
     GBuffer glyphBase = "WinAnsiEncoding";
     if (IsMacRomanOrWinAnsi(base)) {
@@ -103,22 +108,22 @@ void GFEncodingSimple::BuildForSymbolicTrueType(const GFSimpleFontDescription& d
     } else {
         SetBaseEncoding(glyphBase = "BuiltInEncoding");
     }
-    if (hasOnlySymbolMaps) glyphBase = "BuiltInEncoding";
-    if (glyphBase == baseEncodingName_ && !HasDifferences()) return ChooseLookup(description);
+    if (traits.hasOnlySymbolMaps) glyphBase = "BuiltInEncoding";
+    if (glyphBase == baseEncodingName_ && !HasDifferences()) return ChooseLookup(description, traits);
 
     GSharedObject<GFEncodingSimple> glyphs(new GFEncodingSimple);
     glyphs->SetBaseEncoding(glyphBase);
-    glyphs->ChooseLookup(description);
+    glyphs->ChooseLookup(description, traits);
     SetLookupFlags(glyphs->GetLookupFlags());
     SetGlyphEncoding(glyphs);
 }
 
-void GFEncodingSimple::ChooseLookup(const GFSimpleFontDescription& description) {
+void GFEncodingSimple::ChooseLookup(const GFSimpleFontDescription& description, const Traits& traits) {
     int32_t kind = 2;
     if (IsBuiltIn()) {
         if (!description.isEmbedded) {
             kind = 0;
-        } else if (description.fontName == "Symbol") {
+        } else if (traits.isNamedSymbol) {
             kind = description.isSymbolic ? 0 : 1;
         }
     }
@@ -143,6 +148,7 @@ void GFEncodingSimple::Reset() {
     glyphEncoding_.Reset();
     charmapKind_ = 2;
     fallback_ = Fallback::kNone;
+    triesCodesAsCharacters_ = false;
     SetBaseEncoding("WinAnsiEncoding");
 }
 
@@ -193,8 +199,18 @@ void GFEncodingSimple::GetCodespaceRanges(GArray<GCharCodeRange>& ranges) const 
 }
 
 bool GFEncodingSimple::GetGID(const GCharCode& code, int32_t& gid) {
-    if (glyphEncoding_ && glyphEncoding_->GetGID(code, gid)) return true;
     if (code.GetLength() != 1 || !HasFont()) return false;
+    return (glyphEncoding_ && glyphEncoding_->FindByRules(code, gid)) || FindByRules(code, gid) ||
+           FindAsCharacter(code, gid);
+}
+
+// Some writers number the glyphs of a subset from 1 and enter these numbers into its map of characters.
+bool GFEncodingSimple::FindAsCharacter(const GCharCode& code, int32_t& gid) const {
+    if (!triesCodesAsCharacters_ || differences_.Contains(static_cast<uint8_t>(code.GetValue()))) return false;
+    return font_.GetGIDForUnicode(GFMakeFontCode(code.GetValue()), charmapKind_, gid);
+}
+
+bool GFEncodingSimple::FindByRules(const GCharCode& code, int32_t& gid) {
     auto byte = static_cast<uint8_t>(code.GetValue());
     if (const GBuffer* name = differences_.Find(byte)) return FindByName(*name, gid) || FindByCodeOfName(*name, gid);
     if (IsBuiltIn() ? FindBuiltIn(byte, gid) : FindByEncoding(FindEncoding(baseEncodingName_), code, gid)) return true;
@@ -268,6 +284,18 @@ bool GFEncodingSimple::GetCachedGlyph(uint8_t code, GFGlyph& glyph) {
     return true;
 }
 
+GFGlyph GFEncodingSimple::GetCachedGlyph(uint8_t code) {
+    GFGlyph glyph;
+    if (!GetCachedGlyph(code, glyph)) throw GFException(kGFGlyphNotFound);
+    return glyph;
+}
+
+GFGlyph GFEncodingSimple::GetGlyphByName(const GBuffer& name) {
+    GFGlyph glyph;
+    if (!GetGlyphByName(name, glyph)) throw GFException(kGFGlyphNotFound);
+    return glyph;
+}
+
 bool GFEncodingSimple::GetGlyphByName(const GBuffer& name, GFGlyph& glyph) {
     GCharCode code;
     CodeOfGlyphName(name, code);
@@ -339,7 +367,7 @@ bool GFEncodingSimple::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
     GBuffer name, units;
     if (GlyphNameOfCode(code, name)) {
         for (const GCharCode& character : GetCharactersOfName(name.GetView())) {
-            character.ToUnicodeBuffer(units);
+            GFMakeUTF16Code(character.GetValue()).ToUnicodeBuffer(units);
             utf16 += units;
         }
     }
@@ -347,13 +375,27 @@ bool GFEncodingSimple::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
     int32_t gid = 0;
     GCharCode unicode;
     if (!GetGID(code, gid) || !font_.GetUnicode(gid, charmapKind_, unicode)) return false;
-    unicode.ToUnicodeBuffer(utf16);
+    GFMakeUTF16Code(unicode.GetValue()).ToUnicodeBuffer(utf16);
     return !utf16.IsEmpty();
 }
 
-bool GFEncodingSimple::UnicodeToCode(uint16_t unicode, GBuffer& code) {
+bool GFEncodingSimple::SearchCodeOfText(const GCharCode& text, GBuffer& code) {
+    GBuffer wanted, found;
+    text.ToUnicodeBuffer(wanted);
+    for (int32_t byte = 0; byte < 256; ++byte) {
+        if (!CodeToUnicode(MakeCode(byte), found) || !(found == wanted)) continue;
+        MakeCode(byte).ToBuffer(code);
+        return true;
+    }
+    return false;
+}
+
+// The list of glyph names has none for characters of two units.
+bool GFEncodingSimple::UnicodeToCode(uint32_t unicode, GBuffer& code) {
+    const GCharCode text = GFMakeUTF16Code(unicode);
+    if (text.GetLength() > 2) return SearchCodeOfText(text, code);
     GArray<GBuffer> names;
-    GUnicodeEncoding::GetGlobal()->GetGlyphNames(GCharCode(unicode), names);
+    GUnicodeEncoding::GetGlobal()->GetGlyphNames(text, names);
     for (const GBuffer& name : names) {
         GCharCode found;
         CodeOfGlyphName(name, found);
@@ -382,11 +424,11 @@ int32_t GFEncodingSimple::ReEncodeFrom(const GBuffer& in, GFEncoding& sourceEnco
             GlyphNameToCode(name, code);
         }
         if (!code.IsEmpty()) {
-            out.AppendCharCode(code);
+            AppendCode(code, out);
         } else if (ReEncodeThroughUnicode(GBuffer(in.GetData() + i, 1), &source, converted) == kExact) {
             out += converted;
         } else if (!replacement.IsEmpty()) {
-            out.AppendCharCode(replacement);
+            AppendCode(replacement, out);
             status = kSubstituted;
         } else {
             return kFailed;

@@ -11,7 +11,7 @@ using GFDifferences = GHashMap<uint8_t, GBuffer>;
 
 // What a PDF says about the encoding of a simple font.
 struct GFSimpleFontDescription {
-    GBuffer fontName;
+    GBuffer fontName;      // counts only where there is no font to ask
     GBuffer baseEncoding;  // empty when there is none
     GFDifferences differences;
     GFCMapUnicode toUnicode;
@@ -29,6 +29,7 @@ struct GFSimpleFontDescription {
 // a second encoding that only selects glyphs.
 //
 // Where one way finds no glyph, the other is tried if the PDF leaves that open: writers often forget what a font needs.
+// The last resort in an embedded TrueType font is to take the code for a character.
 //
 // Each code is resolved when it is first shown. Names and characters of a font's own table are read when somebody asks.
 class GFEncodingSimple : public GFEncoding {
@@ -53,9 +54,12 @@ class GFEncodingSimple : public GFEncoding {
 
     // As GetGlyph, but each glyph is looked up once.
     bool GetCachedGlyph(uint8_t code, GFGlyph& glyph);
+    GFGlyph GetCachedGlyph(uint8_t code);
     // Whether that gives an empty glyph in place of glyph 0, which often is a box, for codes that have none.
     void HideMissingGlyphs(bool hide) { hidesMissingGlyphs_ = hide; }
+    // False, or 700050, when no code has that name or the font no glyph for it.
     bool GetGlyphByName(const GBuffer& name, GFGlyph& glyph);
+    GFGlyph GetGlyphByName(const GBuffer& name);
     bool GetByteForGlyphName(const GBuffer& name, uint8_t& code);
     bool GetGlyphNameOfByte(uint8_t code, GBuffer& name) { return GlyphNameOfCode(GCharCode(code), name); }
 
@@ -70,9 +74,8 @@ class GFEncodingSimple : public GFEncoding {
     void SetLookupFlags(int32_t charmapKind);
     void SetGlyphEncoding(GSharedObject<GFEncodingSimple> encoding);
 
-  protected:
     bool CodeToUnicode(const GCharCode& code, GBuffer& utf16) override;
-    bool UnicodeToCode(uint16_t unicode, GBuffer& code) override;
+    bool UnicodeToCode(uint32_t unicode, GBuffer& code) override;
     bool CodeToGlyphName(const GCharCode& code, GBuffer& name) override;
     void GlyphNameToCode(const GBuffer& name, GCharCode& code) override;
     int32_t ReEncodeFrom(const GBuffer& in, GFEncoding& source, GBuffer& out) override;
@@ -81,14 +84,23 @@ class GFEncodingSimple : public GFEncoding {
     // What to do for a code that has no glyph by the rules.
     enum class Fallback { kNone, kStandardNames, kWinAnsiNames, kBuiltInCodes };
 
-    void Build(const GFSimpleFontDescription& description, bool isTrueType, bool hasOnlySymbolMaps);
-    void BuildForSymbolicTrueType(const GFSimpleFontDescription& description, bool hasOnlySymbolMaps);
-    void ChooseLookup(const GFSimpleFontDescription& description);
+    struct Traits {
+        bool isTrueType;
+        bool hasOnlySymbolMaps;
+        bool isNamedSymbol;
+    };
+
+    void Build(const GFSimpleFontDescription& description, const Traits& traits);
+    void BuildForSymbolicTrueType(const GFSimpleFontDescription& description, const Traits& traits);
+    void ChooseLookup(const GFSimpleFontDescription& description, const Traits& traits);
     bool IsBuiltIn() const { return baseEncodingName_ == "BuiltInEncoding"; }
+    bool FindByRules(const GCharCode& code, int32_t& gid);
+    bool FindAsCharacter(const GCharCode& code, int32_t& gid) const;
     bool FindByName(const GBuffer& name, int32_t& gid) const;
     bool FindByEncoding(GEncoding* encoding, const GCharCode& code, int32_t& gid) const;
     bool FindByCodeOfName(const GBuffer& name, int32_t& gid);
     bool FindBuiltIn(uint8_t code, int32_t& gid);
+    bool SearchCodeOfText(const GCharCode& text, GBuffer& code);
     GEncoding* GetBaseEncoding();
     void AddBuiltInEntry(uint8_t code, class GSimpleEncoding& table);
     void InvalidateCaches();
@@ -98,6 +110,7 @@ class GFEncodingSimple : public GFEncoding {
     GSharedObject<GFEncodingSimple> glyphEncoding_;  // asked first for every glyph
     int32_t charmapKind_ = 2;
     Fallback fallback_ = Fallback::kNone;
+    bool triesCodesAsCharacters_ = false;
     bool hidesMissingGlyphs_ = false;
 
     // Found when first asked for.

@@ -5,6 +5,7 @@
 #include "fonts/access/GFTestFonts.h"
 #include "fonts/formats/cmaps/GFCMapParser.h"
 #include "foundation/encodings/GStandardEncodings.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
 
 namespace {
 
@@ -173,4 +174,26 @@ TEST(GFEncodingSimple, TakesTextFromOtherEncodings) {
     source.SetDifference('x', "C");
     EXPECT_EQ(target.ConvertFrom("x", &source, out), GEncoding::kExact);
     EXPECT_EQ(out, "C");
+}
+
+TEST(GFEncodingSimple, KnowsCharactersOfTwoUnitsByName) {
+    GFEncodingSimple encoding;
+    encoding.SetDifference('a', "u1D400");
+    const GBuffer pair("\x35\xD8\x00\xDC", 4);
+    GBuffer converted;
+    encoding.ToUnicode("a", converted);
+    EXPECT_EQ(converted, pair);
+    EXPECT_EQ(encoding.ConvertFrom(pair, GUnicodeEncoding::GetGlobal(), converted), GEncoding::kExact);
+    EXPECT_EQ(converted, "a");
+}
+
+TEST(GFEncodingSimple, KnowsSymbolByTheFontsOwnName) {
+    GFTestFont font;
+    font.tables["name"] = Words({0, 1, 18, 1, 0, 0, 6, 6, 0}) + "Symbol";
+    GFSimpleFontDescription description;
+    description.fontName = "Other";
+    description.isEmbedded = true;
+    GFEncodingSimple encoding;
+    encoding.BuildFromFont(font.Open(), description);
+    EXPECT_EQ(encoding.GetLookupFlags(), 1);
 }
