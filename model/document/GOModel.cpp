@@ -32,6 +32,7 @@ static void StopAll() {
     GOICC2GCICCSpaceMap::Destroy();
     GOVOutputIntentCache::Destroy();
     GOProcessingContext::Terminate();
+    GOFontManager::Terminate();
     GATerminate();
     GCryptTerminate();
 }
@@ -48,7 +49,7 @@ bool GOInitialize() {
     }
     try {
         GCryptInitialize();
-        GOFontManager::Set(std::make_unique<GOFontManager>());
+        GOFontManager::Initialize();
         GOProcessingContext::Initialize();
         GOContentLexerRegisterMessages();
         GORegisterMessages();

@@ -118,10 +118,14 @@ class GOObjectFactory {
 
     // Fonts. A use kind other than 0 asks that the font's permissions allow that use.
     GOFontKind GetFontKind(const GADict& dict);
+    GOFontKind GetType0FontKind(const GADict& dict);
     bool FindInstalledFont(const GString& name, GOFontKind kind, GFFont& font, int32_t useKind = 0,
                            const GFDesignCoordinates* coordinates = nullptr, bool tryAliases = true);
-    // Loads the program of a font file once. From a collection it takes the font of that name; font stays as it was
-    // when there is none.
+    // Under this very name. font stays as it was when there is none.
+    bool FindInstalledFontByKind(GOFontKind kind, const GString& name, GFFont& font,
+                                 const GFDesignCoordinates* coordinates = nullptr);
+    // Loads the program of a font file once. Of multiple masters it takes the default instance, of a collection the
+    // font of that name; font stays as it was when there is none.
     void LoadEmbeddedFontProgram(const GAStream& stream, GFFont& font, const GString& name);
     void CacheFontProgram(const GAStream& stream, const GFFont& font);
     // The object is a CMap's stream or the name of a known one. On failure cmap is empty.

@@ -63,9 +63,6 @@ class GOContent : public GOObject {
     GOContainer* GetOwner() const { return owner_; }
     GOContentLink* GetLink() const { return self_.link.Get(); }
 
-    // What the operators d0 and d1 say: the width of a glyph, and for one without colours of its own a box. Only the
-    // contents of glyphs listen.
-    virtual void SetGlyphMetrics(double /*width*/, const GRect* /*box*/) {}
     // Told when a content is read: it paints with colours that it didn't set.
     virtual void SetInheritsColors() {}
 

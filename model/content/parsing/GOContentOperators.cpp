@@ -16,6 +16,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOException.h"
 #include "model/document/resources/GOResourceManager.h"
+#include "model/resources/fonts/GOType3FontResource.h"
 
 using P = GOContentParser;
 
@@ -116,10 +117,17 @@ void GOContentOperators::SetTextRenderMode(P& parser, int32_t mode) {
     parser.levels_.back().textClipping = mode > 3;
 }
 
+// Null for any other content, where d0 and d1 mean nothing.
+static GOType3GlyphContent* AsGlyph(GOContent& content) {
+    return content.IsKindOf(GOType::Type3GlyphContent) ? static_cast<GOType3GlyphContent*>(&content) : nullptr;
+}
+
 void GOContentOperators::SetGlyphBox(P& parser) {
     const auto [wx, wy, x0, y0, x1, y1] = parser.operands_.PopNumbers<6>();
-    const GRect box{std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)};
-    parser.GetContent().SetGlyphMetrics(wx, &box);
+    GOType3GlyphContent* glyph = AsGlyph(parser.GetContent());
+    if (!glyph) return;
+    glyph->SetWidth(wx);
+    glyph->SetBBox({std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)});
 }
 
 constexpr void GOContentOperators::AddStateOperators(Table& table) {
@@ -241,7 +249,10 @@ constexpr void GOContentOperators::AddObjectOperators(Table& table) {
     table[EMC] = [](P& p) { p.EndMarkedContent(); };
     table[BX] = [](P& p) { ++p.compatibilityDepth_; };
     table[EX] = [](P& p) { p.compatibilityDepth_ = std::max(p.compatibilityDepth_ - 1, 0); };
-    table[d0] = [](P& p) { p.GetContent().SetGlyphMetrics(p.operands_.PopNumbers<2>()[0], nullptr); };
+    table[d0] = [](P& p) {
+        const double width = p.operands_.PopNumbers<2>()[0];
+        if (GOType3GlyphContent* glyph = AsGlyph(p.GetContent())) glyph->SetWidth(width);
+    };
     table[d1] = SetGlyphBox;
 }
 

@@ -26,7 +26,7 @@ constexpr GOTypeMask GetFontTypeMask() {
 }
 
 GOType0FontResource* AsComposite(GOFontResource* font) {
-    const bool composite = font && font->IsKindOf(GOType::Type0FontResource);
+    const bool composite = font && font->GetFontType() == GOFontType::Type0;
     return composite ? static_cast<GOType0FontResource*>(font) : nullptr;
 }
 

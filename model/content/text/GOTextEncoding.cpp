@@ -10,10 +10,10 @@
 // What texts do with the encodings of fonts: their characters, and the way from one font to another.
 namespace {
 
-// Null for a font without one.
-GFEncoding* FindEncoding(GOFontResource* font) {
+// Null for a font without one. Counted, since using one font may make another let go of its encoding.
+GSharedObject<GFEncoding> FindEncoding(GOFontResource* font) {
     try {
-        return font ? font->GetEncoding() : nullptr;
+        return GSharedObject<GFEncoding>(font ? font->GetEncoding() : nullptr);
     } catch (const GException&) {
         return nullptr;
     }
@@ -34,20 +34,21 @@ GOTextBase::FontChange FindObstacle(GFEncoding& from, GFEncoding& to, const GBuf
 }  // namespace
 
 void GOTextBase::GetText(GString& text) const {
-    GFEncoding* encoding = FindEncoding(GetFont());
+    const GSharedObject<GFEncoding> encoding = FindEncoding(GetFont());
     const GBuffer bytes = GetAllBytes();
     GBuffer utf16;
-    if (encoding && ToUnicode(*encoding, bytes, utf16)) text.AssignBuffer(bytes, encoding, true);
+    if (encoding && ToUnicode(*encoding, bytes, utf16)) text.AssignBuffer(bytes, encoding.Get(), true);
 }
 
 bool GOTextBase::CheckCompositeText() const {
     GOFontResource* font = GetFont();
-    if (!font || !font->IsKindOf(GOType::Type0FontResource)) return false;
-    auto* encoding = static_cast<GFEncodingComposite*>(FindEncoding(font));
+    if (!font || font->GetFontType() != GOFontType::Type0) return false;
+    const GSharedObject<GFEncoding> held = FindEncoding(font);
+    auto* encoding = static_cast<GFEncodingComposite*>(held.Get());
     if (!encoding || !encoding->HasToUnicode()) return false;
     const std::string& cmap = encoding->GetCMapRef().GetName();
     if (cmap != "Identity-H" && cmap != "Identity-V") return false;
-    if (encoding->GetRegistry() == "Adobe" && encoding->GetOrdering() == "Identity") return false;
+    if (encoding->IsIdentityCollection()) return false;
 
     const GSharedObject<GFEncoding> byCollection = encoding->Clone();
     byCollection->ClearToUnicode();
@@ -63,7 +64,7 @@ bool GOTextBase::CheckCompositeText() const {
 bool GOTextBase::ChangeFontEx(GOFontResource* font, bool allowMissing, bool strictWidth, int32_t& status) {
     constexpr double kWidthTolerance = 5;
     status = kFontChanged;
-    GFEncoding *from = FindEncoding(GetFont()), *to = FindEncoding(font);
+    const GSharedObject<GFEncoding> from = FindEncoding(GetFont()), to = FindEncoding(font);
     if (!from || !to) {
         status = from ? kNotFromUnicode : kNotToUnicode;
         return false;
@@ -71,7 +72,7 @@ bool GOTextBase::ChangeFontEx(GOFontResource* font, bool allowMissing, bool stri
     GArray<GBuffer> newRuns;
     for (int32_t i = 0; i < GetRunCount(); ++i) {
         GBuffer codes;
-        if (to->ConvertFrom(GetRun(i), from, codes) != GEncoding::kExact) {
+        if (to->ConvertFrom(GetRun(i), from.Get(), codes) != GEncoding::kExact) {
             status = FindObstacle(*from, *to, GetRun(i));
             return false;
         }

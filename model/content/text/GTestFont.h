@@ -44,6 +44,7 @@ class GTestSimpleFont : public GTestFontBase<GOSimpleFontResource> {
         encoding_->SetBaseEncoding(encoding);
     }
 
+    GOFontType GetFontType() const override { return GOFontType::Type1; }
     GFEncoding* GetEncoding() override { return encoding_.Get(); }
     void GetCodeMetrics(uint8_t, double& width, GRect& box) override {
         width = width_;

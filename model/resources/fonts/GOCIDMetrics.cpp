@@ -1,6 +1,8 @@
 #include "model/resources/fonts/GOCIDMetrics.h"
 
 #include <algorithm>
+#include <iterator>
+#include <map>
 
 #include "model/resources/fonts/GOFontDescriptor.h"
 #include "pdf/objects/values/GAArray.h"
@@ -34,7 +36,10 @@ GOCIDMetrics::Ranges GOCIDMetrics::Read(const GADict& descendant, const char* ke
         return values;
     };
     const auto add = [&](double first, double last, const double* values) {
-        if (!(first >= 0 && first <= last && last <= 65535)) return;
+        constexpr double kLastCID = 65535;
+        first = std::max(first, 0.0);
+        last = std::min(last, kLastCID);
+        if (!(first <= last)) return;
         Range range{static_cast<int32_t>(first), static_cast<int32_t>(last), {}};
         std::copy_n(values, valueCount, range.values);
         ranges.push_back(range);
@@ -53,8 +58,30 @@ GOCIDMetrics::Ranges GOCIDMetrics::Read(const GADict& descendant, const char* ke
             numbers.clear();
         }
     }
-    std::stable_sort(ranges.begin(), ranges.end(), [](const Range& a, const Range& b) { return a.first < b.first; });
-    return ranges;
+    return Disentangle(std::move(ranges));
+}
+
+GOCIDMetrics::Ranges GOCIDMetrics::Disentangle(Ranges ranges) {
+    const auto overlaps = [](const Range& a, const Range& b) { return a.last >= b.first; };
+    if (std::ranges::adjacent_find(ranges, overlaps) == ranges.end()) return ranges;
+
+    // The range that holds from each of these CIDs up to the next; null for none, as at the last.
+    std::map<int32_t, const Range*> owners = {{0, nullptr}};
+    for (const Range& range : ranges) {
+        const auto end = owners.upper_bound(range.last + 1);
+        const Range* behind = std::prev(end)->second;
+        owners.erase(owners.lower_bound(range.first), end);
+        owners.emplace_hint(end, range.first, &range);
+        owners.emplace_hint(end, range.last + 1, behind);
+    }
+    Ranges pieces;
+    for (auto owner = owners.begin(); owner != owners.end(); ++owner) {
+        if (!owner->second) continue;
+        Range& piece = pieces.emplace_back(*owner->second);
+        piece.first = owner->first;
+        piece.last = std::next(owner)->first - 1;
+    }
+    return pieces;
 }
 
 const GOCIDMetrics::Range* GOCIDMetrics::Find(const Ranges& ranges, int32_t cid) {

@@ -6,7 +6,7 @@
 #include "pdf/objects/values/GADict.h"
 
 // The widths of the glyphs (CIDs) of a composite font, and where they hang in vertical writing, as the PDF states them:
-// for single glyphs or for ranges of them, in any order.
+// for single glyphs or for ranges of them, in any order. Of several entries for a glyph the last one counts.
 class GOCIDMetrics {
   public:
     explicit GOCIDMetrics(const GADict& descendant);
@@ -26,6 +26,8 @@ class GOCIDMetrics {
     using Ranges = std::vector<Range>;
 
     static Ranges Read(const GADict& descendant, const char* key, int32_t valueCount);
+    // Sorted, and without overlaps.
+    static Ranges Disentangle(Ranges ranges);
     static const Range* Find(const Ranges& ranges, int32_t cid);
 
     Ranges widths_;

@@ -21,6 +21,7 @@ void GOFontResourceList::Drop(Fonts::iterator font) {
 }
 
 void GOFontResourceList::Touch(GOFontResource& font) {
+    if (!fonts_.empty() && fonts_.front().Get() == &font) return;
     const auto place = Find(font);
     if (place != fonts_.end()) {
         std::rotate(fonts_.begin(), place, place + 1);

@@ -3,6 +3,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/streams/GInStream.h"
 #include "model/resources/fonts/GOFontManager.h"
+#include "model/resources/fonts/GOFontNames.h"
 #include "pdf/objects/values/GAValues.h"
 
 namespace {
@@ -57,6 +58,7 @@ void GOBuildEncoding(const GADict& font, bool isTrueType, const GOLoadedFont& lo
         encoding.SetBaseEncoding(GOIsSymbolFont(name) ? "SymbolEncoding" : "ZapfDingbatsEncoding");
     }
     encoding.HideMissingGlyphs(!loaded.isEmbedded);
+    encoding.SetToUnicode(GOGetToUnicode(font));
 }
 
 static void AddParent(GFCMapUnicode cmap) {
@@ -73,7 +75,7 @@ static GFCMapUnicode MakeIdentity() {
     return GFCMapUnicode(cmap.Get());
 }
 
-GFCMapUnicode GOLoadToUnicode(const GADict& font) {
+static GFCMapUnicode ReadToUnicode(const GADict& font) {
     try {
         const GAObject object = font.Get(GNameKey("ToUnicode"));
         if (object.GetType() == GAType::Name) return MakeIdentity();
@@ -85,4 +87,8 @@ GFCMapUnicode GOLoadToUnicode(const GADict& font) {
         if (GWorkBudget::IsSpent()) throw;
     }
     return GFCMapUnicode();
+}
+
+GFDeferred<GFCMapUnicode> GOGetToUnicode(const GADict& font) {
+    return GFDeferred<GFCMapUnicode>([font] { return ReadToUnicode(font); });
 }

@@ -12,4 +12,4 @@ GFDifferences GOReadDifferences(const GADict& font);
 void GOBuildEncoding(const GADict& font, bool isTrueType, const GOLoadedFont& loaded, GFEncodingSimple& encoding);
 
 // Empty when there is none, or none that can be read.
-GFCMapUnicode GOLoadToUnicode(const GADict& font);
+GFDeferred<GFCMapUnicode> GOGetToUnicode(const GADict& font);

@@ -4,11 +4,14 @@
 #include <cmath>
 #include <string>
 
+#include "fonts/access/programs/GFFontCFF.h"
+#include "fonts/access/programs/GFFontMMType1.h"
 #include "fonts/access/programs/GFGlyph.h"
 #include "foundation/GGuards.h"
 #include "foundation/text/GString.h"
 #include "model/resources/fonts/GOFontManager.h"
 #include "model/resources/fonts/GOFontNames.h"
+#include "model/resources/fonts/GOFontResource.h"
 #include "pdf/objects/values/GAName.h"
 #include "pdf/objects/values/GAStream.h"
 #include "pdf/objects/values/GAString.h"
@@ -32,18 +35,28 @@ bool LoadEmbedded(const GADict& dict, const GString& name, GFFont& font) {
     return false;
 }
 
-bool FindByName(const GString& name, GFFont& font) {
-    GFParsedStream found;
-    if (!GOFontManager::Get()->GetParsedStreamManager().Find(name, GFKinds::Get().font, found, true)) return false;
-    if (GFFont::IsCompatible(found)) font = GFFont(found);
-    return !font.IsEmpty();
+// One of the wanted kind, or else of any other: drawing doesn't care for the format.
+bool FindInAnyFormat(const GString& name, GOFontKind wanted, bool tryAliases, GFFont& font) {
+    const auto find = [&](GOFontKind kind) {
+        return GOObjectFactory::Get()->FindInstalledFont(name, kind, font, 0, nullptr, tryAliases);
+    };
+    if (wanted == GOFontKind::Type0TrueType) wanted = GOFontKind::TrueType;
+    if (find(wanted)) return true;
+    constexpr GOFontKind kFormats[] = {GOFontKind::Type1, GOFontKind::TrueType, GOFontKind::Type0CFF};
+    return std::ranges::any_of(kFormats, [&](GOFontKind kind) { return kind != wanted && find(kind); });
 }
 
-// In whatever format.
-bool FindInstalled(const GString& name, GFFont& font) {
-    if (FindByName(name, font)) return true;
-    const std::vector<GString> aliases = GOGetFontAliases(name);
-    return std::any_of(aliases.begin(), aliases.end(), [&](const GString& alias) { return FindByName(alias, font); });
+// The name has values where the font wants the names of axes. Axes without a value stay at their defaults.
+bool FindInstance(GBuffer bytes, GFFont& font) {
+    const std::vector<int32_t> values = GOTakeDesignValues(bytes);
+    GString name;
+    GOFontResource::DecodeFontName(bytes, name);
+    GFParsedStream masters;
+    if (!GOFontManager::Get()->GetParsedStreamManager().FindMMFont(name, masters)) return false;
+    const std::vector<std::string> axes = GFFontMMType1(masters).GetAxisNames();
+    GFDesignCoordinates coordinates;
+    for (size_t i = 0; i < std::min(axes.size(), values.size()); ++i) coordinates[axes[i]] = values[i];
+    return GOObjectFactory::Get()->FindInstalledFont(name, GOFontKind::MultipleMaster, font, 0, &coordinates);
 }
 
 bool Mentions(const std::string& name, std::initializer_list<const char*> words) {
@@ -63,7 +76,10 @@ bool IsEastAsian(const GADict& dict) {
 
 const char* ChooseStandardFont(const GADict& dict) {
     if (IsEastAsian(dict)) return "WenQuanYiMicroHei";
-    std::string name(GOGetFontName(dict, true).GetView());
+    const GBuffer given = GOGetFontName(dict, true);
+    if (GOIsSymbolFont(given)) return "Symbol";
+    if (GOIsDingbatsFont(given)) return "ZapfDingbats";
+    std::string name(given.GetView());
     std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return std::tolower(c); });
     const GOFontDescriptor descriptor(dict);
     const bool isBold = descriptor.IsBold() || Mentions(name, {"bold", "black", "heavy"});
@@ -84,18 +100,9 @@ const char* ChooseStandardFont(const GADict& dict) {
 
 }  // namespace
 
-GBuffer GOGetFontName(const GADict& dict, bool withoutSubsetTag) {
-    const GAObject value = dict.Get(GNameKey("BaseFont"));
-    GBuffer name = value.GetType() == GAType::Name ? value.ToName().GetName() : GBuffer();
-    if (withoutSubsetTag) GOStripSubsetPrefix(name);
-    return name;
-}
-
-bool GOIsSymbolFont(const GBuffer& name) {
-    return name == "Symbol";
-}
-bool GOIsDingbatsFont(const GBuffer& name) {
-    return name == "ZapfDingbats";
+bool GOIsCIDFont(const GFFont& font) {
+    if (GFFontCFF::IsCompatible(font)) return GFFontCFF(font).IsCIDFont();
+    return GFFontType1::IsCompatible(font) && GFFontType1(font).IsCIDFont();
 }
 
 GFGlyph GOFitGlyph(const GFGlyph& glyph, double width) {
@@ -116,12 +123,14 @@ GFGlyph GOFitGlyph(const GFGlyph& glyph, double width) {
 
 GOLoadedFont GOLoadFont(const GADict& dict, GOFontKind kind) {
     GOLoadedFont loaded;
-    const GString name = GODecodeFontName(GOGetFontName(dict, true));
+    const GString name = GOGetFontNameText(dict, true);
     loaded.isEmbedded = LoadEmbedded(dict, name, loaded.font);
-    if (loaded.isEmbedded || (!name.IsEmpty() && FindInstalled(name, loaded.font))) return loaded;
-    if (kind == GOFontKind::MultipleMaster && GOObjectFactory::Get()->FindInstalledFont(name, kind, loaded.font)) {
-        return loaded;
-    }
-    loaded.isStandIn = FindInstalled(ChooseStandardFont(dict), loaded.font);
+    if (loaded.isEmbedded) return loaded;
+    if (kind == GOFontKind::MultipleMaster && FindInstance(GOGetFontName(dict, true), loaded.font)) return loaded;
+    if (FindInAnyFormat(name, kind, false, loaded.font)) return loaded;
+    loaded.isAlias =
+        !GOFontResource::GetStandardFontAliasList(name).empty() && FindInAnyFormat(name, kind, true, loaded.font);
+    if (!loaded.isAlias)
+        loaded.isStandIn = FindInAnyFormat(ChooseStandardFont(dict), GOFontKind::Type1, true, loaded.font);
     return loaded;
 }

@@ -8,20 +8,17 @@
 struct GOLoadedFont {
     GFFont font;  // empty when there is none
     bool isEmbedded = false;
+    bool isAlias = false;    // another maker's version of a standard font
     bool isStandIn = false;  // for a font that nobody has
 };
 
-// Takes the program in the PDF, or else an installed font of the same name, or else the standard font that comes
-// closest. dict has BaseFont and FontDescriptor: it is the descendant of a composite font.
+// Takes the program in the PDF, or else an installed font of that name or an alias, or else the standard font that
+// comes closest. dict has BaseFont and FontDescriptor: it is the descendant of a composite font.
 GOLoadedFont GOLoadFont(const GADict& dict, GOFontKind kind);
 
 // The glyph of a font that stands in for another, made as wide as the PDF lays out the text: letters of a narrow font
 // would run into each other, and those of a wide one would fall apart.
 GFGlyph GOFitGlyph(const GFGlyph& glyph, double width);
 
-// Whether the name in the PDF is that of the standard font Symbol or ZapfDingbats, which have encodings of their own.
-bool GOIsSymbolFont(const GBuffer& name);
-bool GOIsDingbatsFont(const GBuffer& name);
-
-// BaseFont, without the tags of subsets if so wanted; empty when there is none.
-GBuffer GOGetFontName(const GADict& dict, bool withoutSubsetTag);
+// Whether the font has its glyphs by CIDs.
+bool GOIsCIDFont(const GFFont& font);

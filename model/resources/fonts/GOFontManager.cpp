@@ -12,8 +12,13 @@ GOFontManager* GOFontManager::Get() {
     return GetInstalled().get();
 }
 
-void GOFontManager::Set(std::unique_ptr<GOFontManager> manager) {
-    GetInstalled() = std::move(manager);
+void GOFontManager::Initialize() {
+    if (!Get()) GetInstalled() = std::make_unique<GOFontManager>();
+    ++Get()->starts_;
+}
+
+void GOFontManager::Terminate() {
+    if (Get() && --Get()->starts_ == 0) GetInstalled().reset();
 }
 
 GOFontManager::GOFontManager() = default;

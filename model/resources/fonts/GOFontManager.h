@@ -13,7 +13,9 @@ class GOFontManager {
   public:
     // Null while the object model is stopped.
     static GOFontManager* Get();
-    static void Set(std::unique_ptr<GOFontManager> manager);
+    // Counted: the first makes the manager, the last destroys it.
+    static void Initialize();
+    static void Terminate();
 
     GOFontManager();
     ~GOFontManager();
@@ -32,6 +34,7 @@ class GOFontManager {
         std::unique_ptr<GFParsedStreamManager> combined;
     };
 
+    int32_t starts_ = 0;
     GFParsedStreamManager nothing_;
     std::vector<Level> levels_;
 };

@@ -1,18 +1,23 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "foundation/memory/GBuffer.h"
 #include "foundation/text/GString.h"
 
-// The name of a font as a PDF has it, as text.
-GString GODecodeFontName(const GBuffer& bytes);
+class GADict;
 
-// Takes away the tags of subsets: six capital letters and a plus sign, as often as they stand there.
-void GOStripSubsetPrefix(GBuffer& name);
+// What the name of a font says, beside the operations on names that GOFontResource has.
 
-// One of the 14 fonts that every viewer has, by its PDF name.
-bool GOIsStandardFont(const GString& name);
+// BaseFont, without the tags of subsets if so wanted; empty when there is none.
+GBuffer GOGetFontName(const GADict& dict, bool withoutSubsetTag);
+GString GOGetFontNameText(const GADict& dict, bool withoutSubsetTag);
 
-// Other fonts with the same widths and much the same look, the closest first. Empty for a font that has none.
-std::vector<GString> GOGetFontAliases(const GString& name);
+// Whether the name means the standard font Symbol or ZapfDingbats, in whatever style. These have encodings of their
+// own.
+bool GOIsSymbolFont(const GBuffer& name);
+bool GOIsDingbatsFont(const GBuffer& name);
+
+// Takes the place on each axis from the end of the name of a multiple-master instance, as in "Name_400_600_".
+std::vector<int32_t> GOTakeDesignValues(GBuffer& name);

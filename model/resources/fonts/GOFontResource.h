@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "model/document/resources/GOResource.h"
 
@@ -13,11 +14,15 @@ class GString;
 struct GMatrix;
 struct GRect;
 
+enum class GOFontType : int32_t { Type1, TrueType, Type3, Type0, MultipleMaster };
+
 // A font as page content refers to it. The font program, embedded or found in its place, is loaded when it is first
 // asked for. Widths always follow the PDF, also where another font stands in.
 class GOFontResource : public GOResource {
   public:
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::FontResource); }
+
+    virtual GOFontType GetFontType() const = 0;
 
     // Loads the font if needed; false when none can be had.
     virtual bool HasFont() = 0;
@@ -26,7 +31,7 @@ class GOFontResource : public GOResource {
     // Lets go of the font; it is loaded again when it is needed.
     virtual void ResetFont() {}
     void ResetState() override { ResetFont(); }
-    // Throws 1114002 when there is none.
+    // Lent until any other font is used: who keeps it counts it. Throws 1114002 when there is none.
     virtual GFEncoding* GetEncoding() = 0;
     // 1 for vertical writing.
     virtual int32_t GetWritingMode() { return 0; }
@@ -44,4 +49,18 @@ class GOFontResource : public GOResource {
     // 0 the code has a glyph of its own, 1 there is no font, 2 there is no glyph.
     virtual int32_t GetGlyphStatus(const GCharCode& code) = 0;
     virtual bool LacksGlyphs(const GBuffer& codes) = 0;
+
+    // Names of fonts. A PDF has them as bytes in whatever encoding their writer's system had.
+    static void DecodeFontName(const GBuffer& bytes, GString& name);
+    // Takes away the tags of subsets: six capital letters and a plus sign, as often as they stand there.
+    static void StripSubsetPrefix(GBuffer& name);
+    // One of the 14 fonts that every viewer has, by its PDF name.
+    static bool IsStandardFont(const GString& name);
+    // For one of those, or any of its aliases: the other fonts with the same widths and much the same look, the closest
+    // first.
+    static std::vector<GString> GetStandardFontAliasList(const GString& name);
+
+    // Whether codes of one byte won't do for showing the text in that font. With allGlyphs, they have to reach every
+    // glyph of a CFF font.
+    static bool NeedsCompositeFont(const GFFont& font, bool allGlyphs, const GString& text, bool force);
 };

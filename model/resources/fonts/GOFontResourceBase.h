@@ -49,7 +49,7 @@ class GOFontResourceBase : public Base {
     }
     void ResetFont() override { loaded_.reset(); }
     void GetName(GString& name, bool withoutSubsetTag) override {
-        name = GODecodeFontName(GOGetFontName(GetDict(), withoutSubsetTag));
+        name = GOGetFontNameText(GetDict(), withoutSubsetTag);
     }
     void GetFontMatrix(GMatrix& matrix) override { matrix = {0.001, 0, 0, 0.001, 0, 0}; }
 
@@ -60,10 +60,11 @@ class GOFontResourceBase : public Base {
     GADict GetDict() const { return dict_.ToDict(); }
     const GOLoadedFont& Load() {
         if (!loaded_) {
+            const GOPushFontResourceContext context(*this);
             loaded_.emplace();  // a font that fails isn't tried again
             *loaded_ = LoadFont();
-            GOObjectFactory::Get()->TouchFontResource(*this);
         }
+        GOObjectFactory::Get()->TouchFontResource(*this);
         return *loaded_;
     }
 

@@ -1,41 +1,14 @@
 #include <gtest/gtest.h>
 
-#include "fonts/access/GFTestFonts.h"
-#include "fonts/access/finding/GFFileManager.h"
+#include "fonts/formats/encodings/GFEncoding.h"
+#include "model/content/elements/GOContent.h"
 #include "model/content/text/GOText.h"
 #include "model/content/text/GOTextIterator.h"
-#include "model/document/GTestDocument.h"
-#include "model/document/resources/GOResourceManager.h"
-#include "model/resources/fonts/GOFontManager.h"
 #include "model/resources/fonts/GOType0FontResource.h"
 #include "model/resources/fonts/GOType3FontResource.h"
+#include "model/resources/fonts/GTestFontResources.h"
 
 namespace {
-
-// A font file of three squares, of 100, 200 and 300 units, at the codes 65 to 67.
-std::string MakeFontFile(int number, int32_t encoding) {
-    GFTestFont font;
-    font.charmaps = {{3, encoding, GFTestFont::MapFrom(encoding == 0 ? 0xF041 : 'A', {1, 2, 3})}};
-    std::string hex;
-    for (unsigned char byte : font.Build()) {
-        for (int digit : {byte >> 4, byte & 15}) hex += "0123456789ABCDEF"[digit];
-    }
-    return std::to_string(number) + " 0 obj << /Filter /ASCIIHexDecode /Length @ >> stream\n" + hex +
-           ">\nendstream endobj\n";
-}
-
-GOFontResource& GetFont(GTestDocument& document, const char* name = "F") {
-    return *document->GetPage(0)->GetResourceManager()->GetFont(name);
-}
-
-// The side of the square that a code shows; -1 for no glyph.
-double SideOf(GOFontResource& font, const GCharCode& code) {
-    GFGlyph glyph;
-    return font.FillGlyph(code, glyph) ? glyph.GetBBox().x1 : -1;
-}
-double SideOf(GOFontResource& font, char code) {
-    return SideOf(font, GCharCode(static_cast<uint8_t>(code)));
-}
 
 TEST(GOFontResourceTest, DrawsWithEmbeddedFonts) {
     const std::string descriptor = "/FontDescriptor << /Flags 4 /FontFile2 20 0 R /Ascent 800 /Descent -200 >> ";
@@ -43,7 +16,7 @@ TEST(GOFontResourceTest, DrawsWithEmbeddedFonts) {
         GMakePageText("", "/Font << /F 10 0 R /G 11 0 R >>",
                       "10 0 obj << /Subtype /TrueType /BaseFont /X /FirstChar 65 /Widths [500 (x)] " + descriptor +
                           ">> endobj\n" + "11 0 obj << /Subtype /Type1 /Encoding << /Differences [1 /A 300 /B] >> " +
-                          descriptor + ">> endobj\n" + MakeFontFile(20, 1)));
+                          descriptor + ">> endobj\n" + MakeFontFile(20)));
     GOFontResource& font = GetFont(document);
     EXPECT_EQ(SideOf(font, 'B'), 200);
     EXPECT_EQ(SideOf(font, 'x'), 0);
@@ -68,7 +41,7 @@ TEST(GOFontResourceTest, DrawsWithCompositeFonts) {
                       "11 0 obj << /Subtype /CIDFontType2 /CIDToGIDMap 12 0 R /FontDescriptor << /FontFile2 20 0 R >>\n"
                       "    /DW 700 /W [5 [510 520] 1 2 300] /DW2 [800 -900] /W2 [2 2 -950 250 700] >> endobj\n"
                       "12 0 obj << /Filter /ASCIIHexDecode /Length @ >> stream\n0000 0003 0002>\nendstream endobj\n" +
-                          MakeFontFile(20, 1)));
+                          MakeFontFile(20)));
     auto& font = static_cast<GOType0FontResource&>(GetFont(document));
     EXPECT_EQ(font.GetWritingMode(), 1);
     EXPECT_EQ(SideOf(font, GCharCode(1, 2)), 300);
@@ -146,9 +119,7 @@ TEST(GOFontResourceTest, FindsTheStandardFonts) {
                  (i == 15 ? " /FontDescriptor << /Flags 34 >>" : "") + " >> endobj\n";
     }
     GTestDocument document(GMakePageText("", "/Font << " + names + ">>", fonts));
-    auto files = std::make_unique<GFFileManager>();
-    files->AddFolder(GPathName("/usr/share/fonts/type1/urw-base35"));
-    GOFontManager::Get()->PushFileManager(std::move(files), false);
+    InstallFonts(GPathName(kStandardFontsFolder));
     for (size_t i = 0; i < std::size(advances); ++i) {
         GFGlyph glyph;
         GOFontResource& font = GetFont(document, ("F" + std::to_string(10 + i)).c_str());
@@ -166,9 +137,7 @@ TEST(GOFontResourceTest, FitsOtherFontsToTheText) {
                       "11 0 obj << /Subtype /TrueType /BaseFont /Narrow /FirstChar 97 /Widths [278] >> endobj\n"
                       "12 0 obj << /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [13 0 R] >> endobj\n"
                       "13 0 obj << /Subtype /CIDFontType2 /BaseFont /Narrow /W [68 [278]] >> endobj\n"));
-    auto files = std::make_unique<GFFileManager>();
-    files->AddFolder(GPathName("/usr/share/fonts/type1/urw-base35"));
-    GOFontManager::Get()->PushFileManager(std::move(files), false);
+    InstallFonts(GPathName(kStandardFontsFolder));
     const double side = SideOf(GetFont(document), 'a');
     EXPECT_GT(side, 400);
     EXPECT_DOUBLE_EQ(SideOf(GetFont(document, "G"), 'a'), side / 2);
@@ -181,12 +150,119 @@ TEST(GOFontResourceTest, FindsAnEastAsianFont) {
                       "10 0 obj << /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [11 0 R] >> endobj\n"
                       "11 0 obj << /Subtype /CIDFontType0 /BaseFont /Ryumin-Light\n"
                       "    /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 2 >> >> endobj\n"));
-    auto files = std::make_unique<GFFileManager>();
-    files->AddFolder(GPathName("/usr/share/fonts/truetype/wqy"));
-    files->AddFolder(GPathName("/usr/share/poppler/cMap/Adobe-Japan1"));
-    GOFontManager::Get()->PushFileManager(std::move(files), false);
+    InstallFonts(GPathName("/usr/share/fonts/truetype/wqy"));
+    InstallFonts(GPathName("/usr/share/poppler/cMap/Adobe-Japan1"));
     constexpr int kKanji = 1200;
     EXPECT_GT(SideOf(GetFont(document), GCharCode(kKanji, 2)), 500);
+}
+
+std::string MakeComposite(const std::string& cmap, const std::string& entries) {
+    return "/Subtype /Type0 /Encoding " + cmap + " /DescendantFonts [<< /Subtype /CIDFontType2 " + entries + " >>]";
+}
+constexpr char kEmbedded[] = "/FontDescriptor << /Flags 32 /CapHeight 650 /FontFile2 20 0 R >>";
+
+TEST(GOFontResourceTest, ShowsGlyphZeroForACIDBeyondTheFont) {
+    GTestDocument document(MakePageWithFont(MakeComposite("/Identity-H", kEmbedded), MakeFontFile(20)));
+    EXPECT_EQ(SideOf(GetFont(document), GCharCode(9, 2)), 0);
+}
+
+TEST(GOFontResourceTest, ShowsNothingWithoutItsCMap) {
+    GTestDocument document(MakePageWithFont(MakeComposite("/Nonsense-H", kEmbedded), MakeFontFile(20)));
+    EXPECT_EQ(SideOf(GetFont(document), GCharCode(1, 4)), -1);
+}
+
+TEST(GOFontResourceTest, TakesTheLastOfOverlappingWidths) {
+    GTestDocument document(MakePageWithFont(
+        MakeComposite("/Identity-H", "/W [0 100 500 5 [600] 99 101 700 65000 70000 800 200 [1 2] 150 200 3]")));
+    const std::pair<int32_t, double> widths[] = {{4, 500},    {5, 600}, {6, 500}, {98, 500},   {99, 700},
+                                                 {102, 1000}, {200, 3}, {201, 2}, {65535, 800}};
+    for (const auto& [cid, expected] : widths) {
+        double width = 0;
+        GRect box;
+        static_cast<GOType0FontResource&>(GetFont(document)).GetCIDMetrics(cid, width, box);
+        EXPECT_EQ(width, expected) << cid;
+    }
+}
+
+TEST(GOFontResourceTest, TakesACodeWithoutANameAsItsCharacter) {
+    GTestDocument document(
+        MakePageWithFont(std::string("/Subtype /TrueType /Encoding /Identity-H ") + kEmbedded, MakeFontFile(20, 1)));
+    EXPECT_EQ(SideOf(GetFont(document), 2), 200);
+}
+
+TEST(GOFontResourceTest, MeasuresItsM) {
+    const std::string simple = std::string("/Subtype /TrueType ") + kEmbedded;
+    const std::tuple<std::string, int32_t, double> cases[] = {{simple, 'L', 200},
+                                                              {simple, 'A', 650},
+                                                              {MakeComposite("/Identity-H", kEmbedded), 'L', 200},
+                                                              {MakeComposite("/Identity-H", kEmbedded), 'A', 650}};
+    for (const auto& [entries, first, height] : cases) {
+        GTestDocument document(MakePageWithFont(entries, MakeFontFile(20, first, "/TQVM:Origin 1")));
+        EXPECT_EQ(GetFont(document).GetMHeight(), height) << entries;
+    }
+}
+
+TEST(GOFontResourceTest, KeepsType3GlyphsWhenItsTextIsRead) {
+    GTestDocument document(MakePageWithFont(
+        "/Subtype /Type3 /Encoding << /Differences [1 /g1 /g2] >> /CharProcs << /g2 11 0 R >> /ToUnicode 12 0 R",
+        MakeStream(11, "1 0 d0") + MakeStream(12, "1 beginbfchar <02> <0042> endbfchar")));
+    auto& font = static_cast<GOType3FontResource&>(GetFont(document));
+    GBuffer text;
+    font.GetEncoding()->ToASCII("\2", text);
+    EXPECT_EQ(text, "B");
+    EXPECT_NE(font.GetGlyphContent(2), nullptr);
+}
+
+TEST(GOFontResourceTest, KnowsFontsOfSignsByTheirOtherNames) {
+    const std::pair<const char*, double> advancesOfA[] = {
+        {"/Subtype /TrueType /BaseFont /SymbolMT /FontDescriptor << /Flags 32 >>", 631},
+        {"/Subtype /TrueType /BaseFont /Symbol,Bold", 631},
+        {"/Subtype /Type1 /BaseFont /ZapfDingbats-Italic", 789},
+        {"/Subtype /Type1 /BaseFont /Symbolic", 556}};
+    for (const auto& [entries, advance] : advancesOfA) {
+        GTestDocument document(MakePageWithFont(entries));
+        InstallFonts(GPathName(kStandardFontsFolder));
+        GFGlyph glyph;
+        ASSERT_TRUE(GetFont(document).FillGlyph(GCharCode(uint8_t{'a'}), glyph));
+        EXPECT_EQ(glyph.GetAdvanceWidth(), advance) << entries;
+    }
+}
+
+// Fonts F0 to F59 of one program; a text is shown in the first.
+class ManyFontsTest : public testing::Test {
+  protected:
+    static std::string MakeText() {
+        std::string fonts;
+        for (int i = 0; i < 60; ++i) {
+            fonts += "/F" + std::to_string(i) + " << /Subtype /TrueType /Encoding /WinAnsiEncoding " + kEmbedded + ">>";
+        }
+        return GMakePageText("BT /F0 1 Tf (A) Tj ET", "/Font << " + fonts + " >>", MakeFontFile(20));
+    }
+    GOFontResource& Font(int index) { return GetFont(document_, ("F" + std::to_string(index)).c_str()); }
+    void Load(int first, int last) {
+        for (int i = first; i <= last; ++i) ASSERT_TRUE(Font(i).HasFont());
+    }
+
+    GTestDocument document_{MakeText()};
+};
+
+// A font that has let go makes a new encoding.
+TEST_F(ManyFontsTest, KeepsTheFiftyThatWereUsedLast) {
+    const GSharedObject<GFEncoding> used(Font(0).GetEncoding()), unused(Font(1).GetEncoding());
+    Load(2, 49);
+    SideOf(Font(0), 'A');
+    Load(50, 50);
+    EXPECT_EQ(Font(0).GetEncoding(), used.Get());
+    EXPECT_NE(Font(1).GetEncoding(), unused.Get());
+    EXPECT_EQ(SideOf(Font(1), 'A'), 100);
+}
+
+TEST_F(ManyFontsTest, ChangesATextToTheFiftyFirst) {
+    auto& text = static_cast<GOText&>(*document_->GetPage(0)->GetContent()->GetAt(0));
+    ASSERT_TRUE(text.IsKindOf(GOType::Text));
+    Load(0, 49);
+    int32_t status = -1;
+    EXPECT_TRUE(text.ChangeFont(&Font(50), status));
 }
 
 }  // namespace

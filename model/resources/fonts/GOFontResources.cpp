@@ -1,3 +1,6 @@
+#include "fonts/access/programs/GFFontCFF.h"
+#include "fonts/access/programs/GFFontTrueType.h"
+#include "foundation/encodings/GStandardEncodings.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/resources/fonts/GOSimpleFontResourceImp.h"
 #include "model/resources/fonts/GOType0FontResourceImp.h"
@@ -29,4 +32,15 @@ GOFontResource* GOObjectFactory::GetFontResource(const GADict& dict) {
 
 GOResource* GOObjectFactory::GetFontAsResource(const GADict& dict) {
     return GetFontResource(dict);
+}
+
+bool GOFontResource::NeedsCompositeFont(const GFFont& font, bool allGlyphs, const GString& text, bool force) {
+    constexpr int32_t kSimpleCodes = 256;
+    if (force) return true;
+    if (GFFontTrueType::IsCompatible(font)) {
+        GBuffer bytes;
+        return !text.IsEmpty() &&
+               !text.EncodeFirstLossless(bytes, {GWinAnsiEncoding::GetGlobal(), GMacRomanEncoding::GetGlobal()});
+    }
+    return GOIsCIDFont(font) || (allGlyphs && GFFontCFF::IsCompatible(font) && font.GetGlyphCount() > kSimpleCodes);
 }

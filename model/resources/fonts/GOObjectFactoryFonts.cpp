@@ -18,32 +18,9 @@
 
 namespace {
 
-GString GetBaseFontName(const GADict& dict, bool stripSubsetPrefix) {
-    const GAObject name = dict.Get(GNameKey("BaseFont"));
-    if (name.GetType() != GAType::Name) return {};
-    GBuffer bytes = name.ToName().GetName();
-    if (stripSubsetPrefix) GOStripSubsetPrefix(bytes);
-    return GODecodeFontName(bytes);
-}
-
 bool IsInstalled(GOObjectFactory& factory, const GString& name, GOFontKind kind) {
     GFFont font;
     return factory.FindInstalledFont(name, kind, font);
-}
-
-GOFontKind GetType0Kind(GOObjectFactory& factory, const GADict& dict) {
-    const GAObject descendants = dict.Get(GNameKey("DescendantFonts"));
-    if (descendants.GetType() == GAType::Array) {
-        const GAObject descendant = descendants.ToArray().Get(0);
-        const GAObject subtype =
-            descendant.GetType() == GAType::Dict ? descendant.ToDict().Get(GNameKey("Subtype")) : GANull();
-        if (GAIsName(subtype, "CIDFontType0")) return GOFontKind::Type0CFF;
-        if (GAIsName(subtype, "CIDFontType2")) return GOFontKind::Type0TrueType;
-    }
-    const GString name = GetBaseFontName(dict, false);
-    const bool isTrueType = !name.IsEmpty() && !IsInstalled(factory, name, GOFontKind::Type0CFF) &&
-                            IsInstalled(factory, name, GOFontKind::Type0TrueType);
-    return isTrueType ? GOFontKind::Type0TrueType : GOFontKind::Type0CFF;
 }
 
 // By the format of the embedded program. False when that doesn't tell.
@@ -63,41 +40,36 @@ bool GetKindOfProgram(const GADict& dict, GOFontKind& kind) {
 
 // By what is installed under the font's name.
 GOFontKind GetKindOfInstalled(GOObjectFactory& factory, const GString& name) {
-    if (name.IsEmpty() || GOIsStandardFont(name)) return GOFontKind::Type1;
+    if (name.IsEmpty() || GOFontResource::IsStandardFont(name)) return GOFontKind::Type1;
     for (GOFontKind kind : {GOFontKind::Type1, GOFontKind::Type0CFF, GOFontKind::MultipleMaster}) {
         if (IsInstalled(factory, name, kind)) return kind;
     }
-    return IsInstalled(factory, name, GOFontKind::TrueType) ? GOFontKind::TrueType : GOFontKind::Type1;
+    GFFont font;
+    if (!factory.FindInstalledFont(name, GOFontKind::Type0TrueType, font)) return GOFontKind::Type1;
+    const bool isComposite = GOFontResource::NeedsCompositeFont(font, false, GString(), false);
+    return isComposite ? GOFontKind::Type0TrueType : GOFontKind::TrueType;
 }
 
-bool FindByKind(const GString& name, GOFontKind kind, GFFont& font, const GFDesignCoordinates* coordinates) {
+bool FindProgram(GOFontKind kind, const GString& name, GFParsedStream& found) {
     GFParsedStreamManager& manager = GOFontManager::Get()->GetParsedStreamManager();
     const GFKinds& kinds = GFKinds::Get();
-    GFParsedStream found;
     switch (kind) {
         case GOFontKind::MultipleMaster:
-            if (!manager.FindMMFont(name, found) || !GFFontMMType1::IsCompatible(found)) return false;
-            font = GFFontMMType1(found).CreateInstance(coordinates ? *coordinates : GFDesignCoordinates());
-            return true;
+            return manager.FindMMFont(name, found) && GFFontMMType1::IsCompatible(found);
         case GOFontKind::Type1:
-            if (!manager.Find(name, kinds.fontOTFCFF, found, false) &&
-                !manager.Find(name, kinds.fontType1, found, false)) {
-                return false;
-            }
-            break;
+            return manager.Find(name, kinds.fontOTFCFF, found, false) ||
+                   manager.Find(name, kinds.fontType1, found, false);
         case GOFontKind::Type0CFF:
-            if (!manager.Find(name, kinds.fontOTFCFF, found, true)) return false;
-            break;
+            // A Type 1 font for CIDs is embedded as CFF.
+            return manager.Find(name, kinds.fontOTFCFF, found, true) ||
+                   (manager.Find(name, kinds.fontType1, found, true) && GFFontType1::IsCompatible(found) &&
+                    GFFontType1(found).IsCIDFont());
         case GOFontKind::TrueType:
         case GOFontKind::Type0TrueType:
-            if (!manager.Find(name, kinds.fontTrueType, found, true)) return false;
-            break;
+            return manager.Find(name, kinds.fontTrueType, found, true);
         default:
             return false;
     }
-    if (!GFFont::IsCompatible(found)) return false;
-    font = GFFont(found);
-    return true;
 }
 
 // The font of that name, or none.
@@ -127,24 +99,51 @@ bool IsRestricted(const GAStream& stream) {
 
 GOFontKind GOObjectFactory::GetFontKind(const GADict& dict) {
     const GAObject subtype = dict.Get(GNameKey("Subtype"));
-    if (GAIsName(subtype, "Type0")) return GetType0Kind(*this, dict);
+    if (GAIsName(subtype, "Type0")) return GetType0FontKind(dict);
     if (GAIsName(subtype, "Type1")) return GOFontKind::Type1;
     if (GAIsName(subtype, "MMType1")) return GOFontKind::MultipleMaster;
     if (GAIsName(subtype, "Type3")) return GOFontKind::Type3;
     if (GAIsName(subtype, "TrueType")) return GOFontKind::TrueType;
 
     if (dict.Has(GNameKey("CharProcs"))) return GOFontKind::Type3;
-    if (dict.Has(GNameKey("DescendantFonts"))) return GetType0Kind(*this, dict);
+    if (dict.Has(GNameKey("DescendantFonts"))) return GetType0FontKind(dict);
     GOFontKind kind;
-    return GetKindOfProgram(dict, kind) ? kind : GetKindOfInstalled(*this, GetBaseFontName(dict, true));
+    return GetKindOfProgram(dict, kind) ? kind : GetKindOfInstalled(*this, GOGetFontNameText(dict, true));
+}
+
+GOFontKind GOObjectFactory::GetType0FontKind(const GADict& dict) {
+    const GAObject descendants = dict.Get(GNameKey("DescendantFonts"));
+    if (descendants.GetType() == GAType::Array) {
+        const GAObject descendant = descendants.ToArray().Get(0);
+        const GAObject subtype =
+            descendant.GetType() == GAType::Dict ? descendant.ToDict().Get(GNameKey("Subtype")) : GANull();
+        if (GAIsName(subtype, "CIDFontType0")) return GOFontKind::Type0CFF;
+        if (GAIsName(subtype, "CIDFontType2")) return GOFontKind::Type0TrueType;
+    }
+    const GString name = GOGetFontNameText(dict, false);
+    const bool isTrueType = !name.IsEmpty() && !IsInstalled(*this, name, GOFontKind::Type0CFF) &&
+                            IsInstalled(*this, name, GOFontKind::Type0TrueType);
+    return isTrueType ? GOFontKind::Type0TrueType : GOFontKind::Type0CFF;
+}
+
+bool GOObjectFactory::FindInstalledFontByKind(GOFontKind kind, const GString& name, GFFont& font,
+                                              const GFDesignCoordinates* coordinates) {
+    GFParsedStream found;
+    if (!FindProgram(kind, name, found)) return false;
+    if (kind == GOFontKind::MultipleMaster) {
+        found = GFFontMMType1(found).CreateInstance(coordinates ? *coordinates : GFDesignCoordinates());
+    }
+    if (!GFFont::IsCompatible(found)) return false;
+    font = GFFont(found);
+    return true;
 }
 
 bool GOObjectFactory::FindInstalledFont(const GString& name, GOFontKind kind, GFFont& font, int32_t useKind,
                                         const GFDesignCoordinates* coordinates, bool tryAliases) {
-    bool isFound = FindByKind(name, kind, font, coordinates);
+    bool isFound = FindInstalledFontByKind(kind, name, font, coordinates);
     if (!isFound && tryAliases) {
-        for (const GString& alias : GOGetFontAliases(name)) {
-            if ((isFound = FindByKind(alias, kind, font, coordinates))) break;
+        for (const GString& alias : GOFontResource::GetStandardFontAliasList(name)) {
+            if ((isFound = FindInstalledFontByKind(kind, alias, font, coordinates))) break;
         }
     }
     if (isFound && (useKind == 0 || font.IsEmbeddingAllowed(useKind))) return true;
@@ -157,6 +156,7 @@ void GOObjectFactory::LoadEmbeddedFontProgram(const GAStream& stream, GFFont& fo
     if (!cached) {
         const std::unique_ptr<GInStream> data = stream.GetStream(true);
         GFParsedStream program(*data);
+        if (GFFontMMType1::IsCompatible(program)) program = GFFontMMType1(program).CreateInstance({});
         if (GFFont::IsCompatible(program) && IsRestricted(stream)) program = GFFont(program, true);
         Change change(*tables_);
         tables_->fontPrograms.Insert(stream, program);

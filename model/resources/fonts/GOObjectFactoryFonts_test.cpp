@@ -3,7 +3,7 @@
 #include "fonts/formats/cmaps/GFCMapCID.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
-#include "model/resources/fonts/GOFontNames.h"
+#include "model/resources/fonts/GTestFontResources.h"
 #include "pdf/objects/values/GAValues.h"
 
 namespace {
@@ -62,12 +62,12 @@ TEST(GOObjectFactoryFontsTest, LoadsCMapsWithThoseBelow) {
 
 TEST(GOFontNamesTest, StripsTagsAndKnowsOtherNames) {
     GBuffer name("ABCDEF+GHIJKL+Arial+x");
-    GOStripSubsetPrefix(name);
+    GOFontResource::StripSubsetPrefix(name);
     EXPECT_EQ(name, "Arial+x");
-    EXPECT_TRUE(GOIsStandardFont("Times-Roman"));
-    EXPECT_FALSE(GOIsStandardFont("Arial"));
-    EXPECT_EQ(GOGetFontAliases("arial mt").front(), GString("Helvetica"));
-    EXPECT_TRUE(GOGetFontAliases("Nobody").empty());
+    EXPECT_TRUE(GOFontResource::IsStandardFont("Times-Roman"));
+    EXPECT_FALSE(GOFontResource::IsStandardFont("Arial"));
+    EXPECT_EQ(GOFontResource::GetStandardFontAliasList("arial mt").front(), GString("Helvetica"));
+    EXPECT_TRUE(GOFontResource::GetStandardFontAliasList("Nobody").empty());
 }
 
 }  // namespace

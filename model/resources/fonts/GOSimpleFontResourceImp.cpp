@@ -12,6 +12,11 @@ GSharedObject<GOResource> GOMMFontResource::CreateCopy(GOCloneStrategy& strategy
     return GMakeShared<GOMMFontResource>(*this, strategy);
 }
 
+GOFontType GOSimpleFontResourceImp::GetFontType() const {
+    if (kind_ == GOFontKind::MultipleMaster) return GOFontType::MultipleMaster;
+    return kind_ == GOFontKind::TrueType ? GOFontType::TrueType : GOFontType::Type1;
+}
+
 GOLoadedFont GOSimpleFontResourceImp::LoadFont() {
     GOLoadedFont loaded = GOLoadFont(GetDict(), kind_);
     encoding_ = new GFEncodingSimple;
@@ -23,7 +28,6 @@ void GOSimpleFontResourceImp::ResetFont() {
     GOFontResourceBase::ResetFont();
     encoding_.Reset();
     metrics_.reset();
-    knowsUnicode_ = false;
 }
 
 GFEncoding* GOSimpleFontResourceImp::GetEncoding() {
@@ -32,8 +36,7 @@ GFEncoding* GOSimpleFontResourceImp::GetEncoding() {
         const GOPushFontResourceContext context(*this);
         throw GOSimpleException(kGONoEncoding);
     }
-    if (!knowsUnicode_) encoding_->SetToUnicode(GOLoadToUnicode(GetDict()));
-    knowsUnicode_ = true;
+    encoding_->ReadDeferred();
     return encoding_.Get();
 }
 
@@ -54,8 +57,10 @@ void GOSimpleFontResourceImp::GetCodeMetrics(uint8_t code, double& width, GRect&
 }
 
 double GOSimpleFontResourceImp::GetMHeight() {
-    GFGlyph glyph;
-    if (HasFont() && encoding_->GetGlyphByName("M", glyph)) return glyph.GetBBox().y1;
+    if (HasFont()) {
+        const GFGlyphAccessUnlock unlock(GetFont());
+        if (GFGlyph glyph; encoding_->GetGlyphByName("M", glyph)) return glyph.GetBBox().y1;
+    }
     return GetMetrics().descriptor.capHeight;
 }
 
@@ -65,11 +70,12 @@ int32_t GOSimpleFontResourceImp::GetGlyphID(const GCharCode& code) {
 }
 
 bool GOSimpleFontResourceImp::FillGlyph(const GCharCode& code, GFGlyph& glyph) {
-    if (!HasFont()) return false;
-    const GFGlyphAccessUnlock unlock(GetFont());
+    const GOLoadedFont& loaded = Load();
+    if (loaded.font.IsEmpty()) return false;
+    const GFGlyphAccessUnlock unlock(loaded.font);
     const uint8_t byte = static_cast<uint8_t>(code.GetValue());
     if (!encoding_->GetCachedGlyph(byte, glyph)) return false;
-    if (Load().isStandIn && GetMetrics().widths.AreKnown()) glyph = GOFitGlyph(glyph, GetMetrics().widths.Get(byte));
+    if (loaded.isStandIn && GetMetrics().widths.AreKnown()) glyph = GOFitGlyph(glyph, GetMetrics().widths.Get(byte));
     return true;
 }
 

@@ -14,6 +14,7 @@ class GOSimpleFontResourceImp : public GOFontResourceBase<GOSimpleFontResource> 
     GOSimpleFontResourceImp(const GOSimpleFontResourceImp& other, GOCloneStrategy& strategy)
         : GOFontResourceBase(other, strategy), kind_(other.kind_) {}
 
+    GOFontType GetFontType() const override;
     GFEncoding* GetEncoding() override;
     void ResetFont() override;
     double GetMHeight() override;
@@ -36,7 +37,6 @@ class GOSimpleFontResourceImp : public GOFontResourceBase<GOSimpleFontResource> 
     const GOFontKind kind_;
     std::optional<Metrics> metrics_;
     GSharedObject<GFEncodingSimple> encoding_;  // made with the font
-    bool knowsUnicode_ = false;  // the encoding has been given the CMap to Unicode, which drawing doesn't need
 };
 
 class GOType1FontResource : public GOSimpleFontResourceImp {

@@ -7,6 +7,7 @@
 class GOType0FontResource : public GOFontResource {
   public:
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Type0FontResource); }
+    GOFontType GetFontType() const final { return GOFontType::Type0; }
 
     // The code that begins at a position within the bytes, and its CID. False for bytes that are no code: then as many
     // of them as the shortest code has, and 0.

@@ -1,6 +1,5 @@
 #include "model/resources/fonts/GOType0FontResourceImp.h"
 
-#include "fonts/access/programs/GFFontCFF.h"
 #include "foundation/GGuards.h"
 #include "foundation/streams/GInStream.h"
 #include "model/resources/fonts/GOFontEncoding.h"
@@ -35,6 +34,17 @@ GFCMapCID LoadCMap(const GADict& font) {
     return cmap;
 }
 
+GFParsedStreamManager& GetInstalled() {
+    return GOFontManager::Get()->GetParsedStreamManager();
+}
+
+void SetCollection(const GADict& descendant, GFEncodingComposite& encoding) {
+    const GADict info = GAAsDict(descendant.Get(GNameKey("CIDSystemInfo")));
+    if (!info.IsSet()) return encoding.SetCIDSystemInfo("Adobe", "Identity", 0);
+    encoding.CreateDeferred(GetInstalled, GetText(info, "Registry"), GetText(info, "Ordering"),
+                            GToInt32(GOGetNumber(info, "Supplement", 0)));
+}
+
 }  // namespace
 
 GSharedObject<GOResource> GOType0FontResourceImp::CreateCopy(GOCloneStrategy& strategy) const {
@@ -49,28 +59,27 @@ GADict GOType0FontResourceImp::GetDescendant() const {
 }
 
 GFEncodingComposite& GOType0FontResourceImp::GetComposite() {
-    if (!encoding_) {
-        encoding_ = new GFEncodingComposite;
-        if (const GFCMapCID cmap = LoadCMap(GetDict()); !cmap.IsEmpty()) encoding_->SetCMap(cmap);
-    }
+    if (encoding_) return *encoding_;
+    const GOPushFontResourceContext context(*this);
+    const auto encoding = GMakeShared<GFEncodingComposite>();
+    if (const GFCMapCID cmap = LoadCMap(GetDict()); !cmap.IsEmpty()) encoding->SetCMap(cmap);
+    SetCollection(GetDescendant(), *encoding);
+    encoding->SetToUnicode(GOGetToUnicode(GetDict()));
+    encoding_ = encoding;
     return *encoding_;
 }
 
+// The CIDs mean something to a font that has CIDs itself, and to the very TrueType font that the PDF was made with.
 GOLoadedFont GOType0FontResourceImp::LoadFont() {
     const GOLoadedFont loaded = GOLoadFont(GetDescendant(), kind_);
     if (loaded.font.IsEmpty()) return loaded;
-    GFEncodingComposite& encoding = GetComposite();
-    const bool isCIDFont = GFFontCFF::IsCompatible(loaded.font) && GFFontCFF(loaded.font).IsCIDFont();
-    encoding.SetFont(loaded.font);
-    encoding.SetGlyphsFromText(!loaded.isEmbedded && !isCIDFont);
-    if (!loaded.isEmbedded && isCIDFont) return loaded;
-    const auto [registry, ordering, supplement] = ReadCollection();
+    GetComposite().SetFont(loaded.font);
     if (loaded.isEmbedded) {
         SetGlyphMap(loaded);
-        encoding.SetCIDSystemInfo(registry, ordering, supplement);
     } else {
-        encoding.CreateForDrawing(GOFontManager::Get()->GetParsedStreamManager(), registry, ordering, supplement);
-        encoding.SetToUnicode(GOLoadToUnicode(GetDict()));
+        const bool isOwnTrueType = kind_ == GOFontKind::Type0TrueType && !loaded.isAlias && !loaded.isStandIn &&
+                                   loaded.font.CanBe(GFKinds::Get().fontTrueType);
+        encoding_->SetGlyphsFromText(!isOwnTrueType && !GOIsCIDFont(loaded.font));
     }
     return loaded;
 }
@@ -85,30 +94,15 @@ void GOType0FontResourceImp::SetGlyphMap(const GOLoadedFont& loaded) {
     encoding_->SetCIDToGIDMap(std::move(map));
 }
 
-GOType0FontResourceImp::Collection GOType0FontResourceImp::ReadCollection() {
-    const GADict info = GAAsDict(GetDescendant().Get(GNameKey("CIDSystemInfo")));
-    if (!info.IsSet()) return {"Adobe", "Identity", 0};
-    return {GetText(info, "Registry"), GetText(info, "Ordering"), GToInt32(GOGetNumber(info, "Supplement", 0))};
-}
-
-void GOType0FontResourceImp::LearnUnicode() {
-    const auto [registry, ordering, supplement] = ReadCollection();
-    encoding_->Create(GOFontManager::Get()->GetParsedStreamManager(), registry, ordering, supplement, GetWritingMode());
-    encoding_->SetToUnicode(GOLoadToUnicode(GetDict()));
-    knowsUnicode_ = true;
-}
-
 void GOType0FontResourceImp::ResetFont() {
     GOFontResourceBase::ResetFont();
     encoding_.Reset();
     metrics_.reset();
-    knowsUnicode_ = false;
 }
 
 GFEncoding* GOType0FontResourceImp::GetEncoding() {
     Load();
-    GetComposite();
-    if (!knowsUnicode_) LearnUnicode();
+    GetComposite().ReadDeferred();
     return encoding_.Get();
 }
 
@@ -136,7 +130,10 @@ void GOType0FontResourceImp::GetCIDMetrics(int32_t cid, double& width, GRect& bo
 }
 
 double GOType0FontResourceImp::GetMHeight() {
-    return GetMetrics().descriptor.capHeight;
+    GCharCode code;
+    GFGlyph glyph;
+    const bool hasM = HasFont() && encoding_->UnicodeToSingleCode('M', code) && GetGlyphID(code) > 0;
+    return hasM && FillGlyph(code, glyph) ? glyph.GetBBox().y1 : GetMetrics().descriptor.capHeight;
 }
 
 int32_t GOType0FontResourceImp::GetGlyphID(const GCharCode& code) {
@@ -145,12 +142,18 @@ int32_t GOType0FontResourceImp::GetGlyphID(const GCharCode& code) {
 }
 
 // A font that stands in for another one has no glyph to show that one is missing: the place counts as without a glyph.
+// So does all text of a font whose CMap can't be had.
 bool GOType0FontResourceImp::FillGlyph(const GCharCode& code, GFGlyph& glyph) {
+    const GOLoadedFont& loaded = Load();
+    if (loaded.font.IsEmpty()) return false;
     int32_t gid = 0;
-    if (!HasFont() || (!encoding_->GetGID(code, gid) && !Load().isEmbedded)) return false;
-    const GFGlyphAccessUnlock unlock(GetFont());
-    glyph = GetFont().GetGlyph(gid);
-    if (int32_t cid = 0; Load().isStandIn && encoding_->GetCMapRef().GetImp().GetCID(code, cid)) {
+    if (!encoding_->GetGID(code, gid)) {
+        if (!loaded.isEmbedded || encoding_->IsEmptyFallback()) return false;
+        gid = 0;
+    }
+    const GFGlyphAccessUnlock unlock(loaded.font);
+    glyph = loaded.font.GetGlyph(gid);
+    if (int32_t cid = 0; loaded.isStandIn && encoding_->GetCMapRef().GetImp().GetCID(code, cid)) {
         glyph = GOFitGlyph(glyph, GetMetrics().cids.GetWidth(cid));
     }
     return true;

@@ -42,19 +42,11 @@ class GOType0FontResourceImp : public GOFontResourceBase<GOType0FontResource> {
 
     GADict GetDescendant() const;
     const Metrics& GetMetrics();
-    // The encoding as far as texts need it to be cut into codes: without a font.
+    // Without a font until that is loaded: texts are cut into codes before.
     GFEncodingComposite& GetComposite();
     void SetGlyphMap(const GOLoadedFont& loaded);
-    struct Collection {
-        std::string registry, ordering;
-        int32_t supplement;
-    };
-    Collection ReadCollection();
-    void LearnUnicode();
 
     const GOFontKind kind_;
     std::optional<Metrics> metrics_;
     GSharedObject<GFEncodingComposite> encoding_;
-    bool knowsUnicode_ =
-        false;  // the encoding has been given all CMaps to and from Unicode, which drawing rarely needs
 };

@@ -28,11 +28,6 @@ void GOType3GlyphContent::Accept(GOVisitor& visitor) {
     GOGuardVisit(visitor, [&] { visitor.EndType3GlyphContent(*this); });
 }
 
-void GOType3GlyphContent::SetGlyphMetrics(double width, const GRect* box) {
-    width_ = width;
-    if (box) box_ = *box;
-}
-
 GOType3FontResource::GOType3FontResource(const GADict& dict) : GOFontResourceBase(dict) {
     matrix_ = {0.001, 0, 0, 0.001, 0, 0};
     const GAObject matrix = dict.Get(GNameKey("FontMatrix")), box = dict.Get(GNameKey("FontBBox"));
@@ -54,6 +49,7 @@ GSharedObject<GOResource> GOType3FontResource::CreateCopy(GOCloneStrategy& strat
 void GOType3FontResource::ResetFont() {
     GOFontResourceBase::ResetFont();
     widths_.reset();
+    encoding_.Reset();
 }
 
 // A glyph with text may hold this very font, and the font holds its glyphs.
@@ -71,15 +67,16 @@ GFEncodingSimple& GOType3FontResource::GetSimpleEncoding() {
 }
 
 GFEncoding* GOType3FontResource::GetEncoding() {
-    GFEncodingSimple& encoding = GetSimpleEncoding();
-    if (!encoding.HasToUnicode()) encoding.SetToUnicode(GOLoadToUnicode(GetDict()));
-    return &encoding;
+    GetSimpleEncoding().ReadDeferred();
+    return encoding_.Get();
 }
 
 GAObject GOType3FontResource::FindGlyphProcedure(uint8_t code) {
     GBuffer name;
     const GAObject procedures = GetDict().Get(GNameKey("CharProcs"));
-    if (procedures.GetType() != GAType::Dict || !GetSimpleEncoding().GetGlyphNameOfByte(code, name)) return GAObject();
+    if (procedures.GetType() != GAType::Dict || !GetSimpleEncoding().CodeToGlyphName(GCharCode(code), name)) {
+        return GAObject();
+    }
     return procedures.ToDict().Get(GNameKey(name));
 }
 

@@ -25,7 +25,9 @@ class GOType3GlyphContent : public GOContent {
     GOClone Clone(GOCloneStrategy& strategy) const override;
     void Accept(GOVisitor& visitor) override;
 
-    void SetGlyphMetrics(double width, const GRect* box) override;
+    void SetWidth(double width) { width_ = width; }
+    // A glyph with a box has no colours of its own.
+    void SetBBox(const GRect& box) { box_ = box; }
     double GetWidth() const { return width_; }
     bool IsColored() const { return !box_; }
     // Some glyphs that may have colours set none and so get that of the text.
@@ -70,6 +72,7 @@ class GOType3FontResource : public GOFontResourceBase<GOSimpleFontResource>, pub
     // Of the glyph, or else of the whole font.
     void GetGlyphBox(uint8_t code, GRect& box);
 
+    GOFontType GetFontType() const override { return GOFontType::Type3; }
     GFEncoding* GetEncoding() override;
     void ResetFont() override;
     void ResetState() override;
