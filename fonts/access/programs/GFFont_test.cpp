@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "fonts/access/GFModule.h"
 #include "fonts/access/GFTestFonts.h"
 #include "fonts/access/programs/GFFontCFF.h"
 #include "fonts/access/programs/GFFontCollection.h"
@@ -321,4 +322,11 @@ TEST(GFFontType1, EmbedsWithoutSegmentHeaders) {
     EXPECT_TRUE(kind == GFKinds::Get().fontType1);
     const GFFont again{GFParsedStream(*program)};
     EXPECT_EQ(again.GetGlyphCount(), font.GetGlyphCount());
+}
+
+TEST(GFFreeTypeException, TellsWhatFreeTypeMeans) {
+    ASSERT_TRUE(GFInitialize());
+    EXPECT_EQ(GFFreeTypeException(6).GetFullMessageText(), GString("freetype internal error 6, invalid argument"));
+    EXPECT_EQ(GFFreeTypeException(-1).GetFullMessageText(), GString("freetype internal error -1"));
+    GFTerminate();
 }
