@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "fonts/access/GFTestType1Fonts.h"
 #include "fonts/formats/encodings/GFEncoding.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/text/GOText.h"
@@ -216,15 +217,41 @@ TEST(GOFontResourceTest, KeepsType3GlyphsWhenItsTextIsRead) {
 TEST(GOFontResourceTest, KnowsFontsOfSignsByTheirOtherNames) {
     const std::pair<const char*, double> advancesOfA[] = {
         {"/Subtype /TrueType /BaseFont /SymbolMT /FontDescriptor << /Flags 32 >>", 631},
-        {"/Subtype /TrueType /BaseFont /Symbol,Bold", 631},
+        {"/Subtype /TrueType /BaseFont /Symbol,Bold /Encoding /WinAnsiEncoding", 631},
         {"/Subtype /Type1 /BaseFont /ZapfDingbats-Italic", 789},
         {"/Subtype /Type1 /BaseFont /Symbolic", 556}};
     for (const auto& [entries, advance] : advancesOfA) {
         GTestDocument document(MakePageWithFont(entries));
-        InstallFonts(GPathName(kStandardFontsFolder));
+        InstallHelveticaAndSigns();
         GFGlyph glyph;
         ASSERT_TRUE(GetFont(document).FillGlyph(GCharCode(uint8_t{'a'}), glyph));
         EXPECT_EQ(glyph.GetAdvanceWidth(), advance) << entries;
+    }
+}
+
+TEST(GOFontResourceTest, DrawsInstancesOfMultipleMasters) {
+    const std::string program = GFTestType1Font::MultipleMaster().Build();
+    const GTestFile installed(program);
+    const std::pair<const char*, double> stems[] = {{"/BaseFont /ProbeMM_700_", 700},
+                                                    {"/BaseFont /ProbeMM_500SB_12_", 500},
+                                                    {"/BaseFont /ProbeMM", 300},
+                                                    {"/BaseFont /X_700 /FontDescriptor << /FontFile 20 0 R >>", 300}};
+    for (const auto& [entries, stem] : stems) {
+        GTestDocument document(MakePageWithFont(std::string("/Subtype /MMType1 ") + entries, MakeStream(20, program)));
+        InstallFonts(installed.GetPath());
+        EXPECT_EQ(SideOf(GetFont(document), 'I'), stem) << entries;
+    }
+}
+
+TEST(GOFontResourceTest, NamesItselfInFailures) {
+    GTestDocument document(MakePageWithFont(
+        MakeComposite("/Identity-H", std::string("/CIDToGIDMap 12 0 R ") + kEmbedded) + " /BaseFont /ABCDEF+Broken",
+        MakeFontFile(20) + "12 0 obj << /F (nowhere) /Length @ >> stream\nx\nendstream endobj\n"));
+    try {
+        GetFont(document).HasFont();
+        ADD_FAILURE();
+    } catch (GException& failure) {
+        EXPECT_EQ(failure.GetFullMessageText().Find("Broken: "), 0);
     }
 }
 

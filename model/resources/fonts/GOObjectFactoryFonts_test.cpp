@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "fonts/access/GFTestType1Fonts.h"
 #include "fonts/formats/cmaps/GFCMapCID.h"
+#include "foundation/encodings/GUTF8Encoding.h"
+#include "foundation/messages/GStringTables.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
+#include "model/document/errors/GOException.h"
+#include "model/resources/fonts/GOFontCaches.h"
 #include "model/resources/fonts/GTestFontResources.h"
 #include "pdf/objects/values/GAValues.h"
 
@@ -68,6 +73,57 @@ TEST(GOFontNamesTest, StripsTagsAndKnowsOtherNames) {
     EXPECT_FALSE(GOFontResource::IsStandardFont("Arial"));
     EXPECT_EQ(GOFontResource::GetStandardFontAliasList("arial mt").front(), GString("Helvetica"));
     EXPECT_TRUE(GOFontResource::GetStandardFontAliasList("Nobody").empty());
+}
+
+TEST(GOFontNamesTest, DecodesNamesAsTheUsersSystemWrites) {
+    const GTestModel model;
+    const auto decode = [](const char* bytes) {
+        GString name;
+        GOFontResource::DecodeFontName(bytes, name);
+        return name.EncodeToBuffer(GUTF8Encoding::GetGlobal());
+    };
+    EXPECT_EQ(decode("文泉"), "文泉");
+    EXPECT_EQ(decode("Caf\xE9"), "Café");
+    GSetString("jaJA", kGONoFont, "x");
+    ASSERT_TRUE(GSetCurrentLanguage("jaJA"));
+    EXPECT_EQ(decode("\x96\xBE\x92\xA9"), "明朝");
+    GSetCurrentLanguage("enUS");
+}
+
+TEST(GOObjectFactoryFontsTest, TellsWhenOneByteIsNotEnough) {
+    const GTestModel model;
+    const auto text = [](const char* utf8) { return GString(utf8, GUTF8Encoding::GetGlobal(), true); };
+    const GFFont trueType = GFTestFont().Open();
+    EXPECT_FALSE(GOFontResource::NeedsCompositeFont(trueType, true, text("½€"), false));
+    EXPECT_FALSE(GOFontResource::NeedsCompositeFont(trueType, true, text("ﬁ"), false));
+    EXPECT_TRUE(GOFontResource::NeedsCompositeFont(trueType, false, text("½ﬁ"), false));
+    EXPECT_TRUE(GOFontResource::NeedsCompositeFont(trueType, false, GString(), true));
+    const GFFont large(GFParsedStream(GPathName("/usr/share/fonts/opentype/urw-base35/NimbusSans-Regular.otf")));
+    EXPECT_FALSE(GOFontResource::NeedsCompositeFont(large, false, text("Ж"), false));
+    EXPECT_TRUE(GOFontResource::NeedsCompositeFont(large, true, GString(), false));
+    EXPECT_TRUE(GOFontResource::NeedsCompositeFont(GFFont(GFTestCIDFont().Parse()), false, GString(), false));
+}
+
+TEST(GOFontProgramCacheTest, KeepsWhatIsUsedAndTheLastTenOthers) {
+    const GTestModel model;
+    const GADoc doc = GADoc::GetDefault();
+    GOFontProgramCache cache;
+    std::vector<GADict> keys;
+    const auto insert = [&] {
+        const GFFont font = GFTestFont().Open();
+        cache.Insert(keys.emplace_back(doc, GAStorage::Direct), font);
+        return font;
+    };
+    const GFFont used = insert();
+    for (int i = 1; i <= 11; ++i) insert();
+    ASSERT_TRUE(cache.Find(keys[1]));
+    insert();
+    for (size_t i = 0; i < keys.size(); ++i) EXPECT_EQ(cache.Find(keys[i]) != nullptr, i != 2) << i;
+
+    EXPECT_TRUE(cache.PurgeIdle(doc));
+    EXPECT_FALSE(cache.Find(keys[1]));
+    EXPECT_TRUE(cache.RemoveDocument(doc));
+    EXPECT_FALSE(cache.RemoveDocument(doc));
 }
 
 }  // namespace

@@ -22,6 +22,22 @@ inline void InstallFonts(const GPathName& folder) {
     GOFontManager::Get()->PushFileManager(std::move(files), false);
 }
 
+// Quicker than the whole folder. Helvetica comes as OpenType.
+inline void InstallHelveticaAndSigns() {
+    InstallFonts(GPathName("/usr/share/fonts/opentype/urw-base35/NimbusSans-Regular.otf"));
+    for (const char* file : {"StandardSymbolsPS.t1", "D050000L.t1"}) {
+        InstallFonts(GPathName(kStandardFontsFolder).Combine(file));
+    }
+}
+
+// Three squares for "A" to "C", with that PostScript name.
+inline GFTestFont MakeNamedFont(const std::string& name) {
+    GFTestFont font;
+    font.charmaps = {{3, 1, GFTestFont::MapFrom('A', {1, 2, 3})}};
+    font.tables["name"] = Words({0, 1, 18, 1, 0, 0, 6, static_cast<int32_t>(name.size()), 0}) + name;
+    return font;
+}
+
 inline std::string MakeStream(int number, const std::string& bytes, const std::string& entries = "") {
     std::string hex;
     for (unsigned char byte : bytes) {
