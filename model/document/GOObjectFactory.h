@@ -127,7 +127,10 @@ class GOObjectFactory {
     // Loads the program of a font file once. Of multiple masters it takes the default instance, of a collection the
     // font of that name; font stays as it was when there is none.
     void LoadEmbeddedFontProgram(const GAStream& stream, GFFont& font, const GString& name);
-    void CacheFontProgram(const GAStream& stream, const GFFont& font);
+    // For a program that was just written, from that installed font if one is given.
+    void CacheFontProgram(const GAStream& stream, const GFFont& font, const GFFont* installed = nullptr);
+    // The stream that an installed font was lately written to; not set when none is known.
+    GAStream FindWrittenFontProgram(const GADoc& doc, const GFFont& installed);
     // The object is a CMap's stream or the name of a known one. On failure cmap is empty.
     bool LoadEmbeddedCMap(const GAObject& object, GFCMapCID& cmap);
     bool FindCMapByName(const GString& name, GFCMapCID& cmap);

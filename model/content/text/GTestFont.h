@@ -30,6 +30,10 @@ class GTestFontBase : public Base {
     bool FillGlyph(const GCharCode&, GFGlyph&) override { return false; }
     int32_t GetGlyphStatus(const GCharCode&) override { return 1; }
     bool LacksGlyphs(const GBuffer&) override { return false; }
+    bool IsEmbedded() override { return false; }
+    bool IsSubset() override { return false; }
+    bool EmbedFont() override { return false; }
+    void UnembedFont() override {}
 
   private:
     GANull object_;

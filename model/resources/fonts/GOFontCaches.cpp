@@ -3,6 +3,12 @@
 #include <algorithm>
 
 #include "model/resources/fonts/GOFontResource.h"
+#include "pdf/objects/document/GADocMessages.h"
+
+GOFontResourceList::GOFontResourceList() {
+    Subscribe(GASignalDidUndo);
+    Subscribe(GASignalDidRedo);
+}
 
 GOFontResourceList::Fonts::iterator GOFontResourceList::Find(const GOResource& resource) {
     return std::find_if(fonts_.begin(), fonts_.end(),
@@ -54,9 +60,16 @@ const GFParsedStream* GOFontProgramCache::Find(const GAObject& object) {
     return &entry->second.program;
 }
 
-void GOFontProgramCache::Insert(const GAObject& object, const GFParsedStream& program) {
+void GOFontProgramCache::Insert(const GAObject& object, const GFParsedStream& program, const GFParsedStream& original) {
     DropOldestIdle();
-    entries_.insert_or_assign(object, Entry{program, ++uses_});
+    entries_.insert_or_assign(object, Entry{program, original, ++uses_});
+}
+
+GAObject GOFontProgramCache::FindCopyOf(const GFParsedStream& original, const GADoc& doc) const {
+    for (const auto& [object, entry] : entries_) {
+        if (!original.IsEmpty() && entry.original.IsSame(original) && object.GetDoc() == doc) return object;
+    }
+    return {};
 }
 
 void GOFontProgramCache::DropOldestIdle() {

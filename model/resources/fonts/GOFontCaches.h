@@ -6,6 +6,7 @@
 
 #include "fonts/access/finding/GFParsedStream.h"
 #include "foundation/memory/GRefCount.h"
+#include "foundation/signals/GSignal.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GAObject.h"
 
@@ -13,9 +14,12 @@ class GOFontResource;
 class GOResource;
 
 // The font resources whose fonts are loaded, the one used last in front. Who leaves the list lets go of its font, and
-// loads it again when it is needed: so a document with thousands of fonts holds 50.
-class GOFontResourceList {
+// loads it again when it is needed: so a document with thousands of fonts holds 50. An undo or a redo may have put in
+// or taken out a program, so all fonts of that document leave.
+class GOFontResourceList : private GReceiver<GADoc> {
   public:
+    GOFontResourceList();
+
     void Touch(GOFontResource& font);
     bool ContainsFont(const GOResource& resource) const;
     void Remove(const GOResource& resource);
@@ -25,6 +29,7 @@ class GOFontResourceList {
     static constexpr size_t kMaxLoaded = 50;
     using Fonts = std::vector<GSharedObject<GOFontResource>>;
 
+    void OnMessage(int32_t, const GADoc& doc) override { RemoveDocument(doc); }
     Fonts::iterator Find(const GOResource& resource);
     void Drop(Fonts::iterator font);
 
@@ -37,7 +42,10 @@ class GOFontProgramCache {
   public:
     // Null when there is none; lent until the next change.
     const GFParsedStream* Find(const GAObject& object);
-    void Insert(const GAObject& object, const GFParsedStream& program);
+    // original is what the object was written from, if that is known.
+    void Insert(const GAObject& object, const GFParsedStream& program, const GFParsedStream& original = {});
+    // Not set when the document has none here.
+    GAObject FindCopyOf(const GFParsedStream& original, const GADoc& doc) const;
     // Drops what nobody uses. Both answer whether anything went.
     bool PurgeIdle(const GADoc& doc);
     bool RemoveDocument(const GADoc& doc);
@@ -46,6 +54,7 @@ class GOFontProgramCache {
     static constexpr size_t kMaxIdle = 10;
     struct Entry {
         GFParsedStream program;
+        GFParsedStream original;
         int64_t lastUse;
     };
 

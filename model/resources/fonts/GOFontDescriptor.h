@@ -11,10 +11,15 @@ struct GOFontDescriptor {
         kFixedPitch = 1,
         kSerif = 2,
         kSymbolic = 4,
+        kScript = 8,
         kNonsymbolic = 32,
         kItalic = 64,
+        kSmallCap = 1 << 17,
         kForceBold = 1 << 18,
     };
+
+    // The entries that may hold the program.
+    static constexpr const char* kProgramKeys[] = {"FontFile", "FontFile2", "FontFile3"};
 
     // From the dictionary of a font, or of the descendant of a composite one.
     explicit GOFontDescriptor(const GADict& font);

@@ -37,6 +37,15 @@ GFDifferences GOReadDifferences(const GADict& font) {
     return differences;
 }
 
+bool GOIsSignFontMisencoded(const GADict& font) {
+    const GBuffer name = GOGetFontName(font, true);
+    return (GOIsSymbolFont(name) || GOIsDingbatsFont(name)) && GOIsNamedEncoding(GetBaseEncoding(font));
+}
+
+bool GOIsNamedEncoding(const GBuffer& name) {
+    return name == "WinAnsiEncoding" || name == "MacRomanEncoding" || name == "MacExpertEncoding";
+}
+
 void GOBuildEncoding(const GADict& font, bool isTrueType, const GOLoadedFont& loaded, GFEncodingSimple& encoding) {
     const GOFontDescriptor descriptor(font);
     const GBuffer name = GOGetFontName(font, true);
@@ -54,7 +63,7 @@ void GOBuildEncoding(const GADict& font, bool isTrueType, const GOLoadedFont& lo
     } else {
         encoding.BuildFromFont(loaded.font, description);
     }
-    if (hasOwnEncoding && !loaded.isEmbedded && description.baseEncoding.IsEmpty()) {
+    if (hasOwnEncoding && !loaded.isEmbedded) {
         encoding.SetBaseEncoding(GOIsSymbolFont(name) ? "SymbolEncoding" : "ZapfDingbatsEncoding");
     }
     encoding.HideMissingGlyphs(!loaded.isEmbedded);

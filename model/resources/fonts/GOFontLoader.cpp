@@ -21,7 +21,7 @@ namespace {
 bool LoadEmbedded(const GADict& dict, const GString& name, GFFont& font) {
     const GADict descriptor = GOFontDescriptor(dict).dict;
     if (!descriptor.IsSet()) return false;
-    for (const char* key : {"FontFile", "FontFile2", "FontFile3"}) {
+    for (const char* key : GOFontDescriptor::kProgramKeys) {
         try {
             const GAObject program = descriptor.Get(GNameKey(key));
             if (program.GetType() != GAType::Stream) continue;

@@ -50,6 +50,18 @@ class GOFontResource : public GOResource {
     virtual int32_t GetGlyphStatus(const GCharCode& code) = 0;
     virtual bool LacksGlyphs(const GBuffer& codes) = 0;
 
+    // The program in the PDF. One that is there counts even if it can't be read, and the glyphs of Type 3 count as one.
+    virtual bool IsEmbedded() = 0;
+    // Whether the name begins with the tag of a subset.
+    virtual bool IsSubset() = 0;
+    // Writes the installed font that the text is drawn with into the PDF; true also when there is a program already.
+    // False, and nothing changes, for Type 3, for a font that only stands in, that forbids it, that doesn't fit the
+    // Subtype, or whose glyphs for the PDF's codes are a guess. Both changes throw 1122100 where the document forbids
+    // them.
+    virtual bool EmbedFont() = 0;
+    // Throws 1114005 for Type 3.
+    virtual void UnembedFont() = 0;
+
     // Names of fonts. A PDF has them as bytes in whatever encoding their writer's system had.
     static void DecodeFontName(const GBuffer& bytes, GString& name);
     // Takes away the tags of subsets: six capital letters and a plus sign, as often as they stand there.

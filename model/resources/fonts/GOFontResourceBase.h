@@ -9,13 +9,12 @@
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOException.h"
+#include "model/resources/fonts/GOFontEmbedding.h"
 #include "model/resources/fonts/GOFontLoader.h"
 #include "model/resources/fonts/GOFontNames.h"
 #include "model/resources/fonts/GOFontResource.h"
 #include "model/resources/fonts/GOFontResourceContext.h"
 #include "visitors/GOVisitGuard.h"
-
-enum GOFontError : int32_t { kGONoFont = 1114001, kGONoEncoding = 1114002 };
 
 // What the kinds of fonts have in common that stand in a PDF: the dictionary, and the font that is loaded when somebody
 // asks for it.
@@ -53,9 +52,32 @@ class GOFontResourceBase : public Base {
     }
     void GetFontMatrix(GMatrix& matrix) override { matrix = {0.001, 0, 0, 0.001, 0, 0}; }
 
+    bool IsEmbedded() override { return GOHasFontProgram(GetDict()); }
+    bool IsSubset() override {
+        const GOPushFontResourceContext context(*this);
+        const GADict described = GOGetDescribedFont(GetDict());
+        return !(GOGetFontName(described, true) == GOGetFontName(described, false));
+    }
+    bool EmbedFont() override {
+        const GOPushFontResourceContext context(*this);
+        if (IsEmbedded()) return true;
+        if (!HasFont() || !Embed(Load())) return false;
+        this->ResetFont();
+        return true;
+    }
+    void UnembedFont() override {
+        const GOPushFontResourceContext context(*this);
+        if (this->GetFontType() == GOFontType::Type3) throw GOSimpleException(kGOFontNotUnembedded);
+        if (!IsEmbedded()) return;
+        GORemoveFontProgram(GetDict());
+        this->ResetFont();
+    }
+
   protected:
     // Finds the font and prepares it for drawing.
     virtual GOLoadedFont LoadFont() = 0;
+    // Writes that font into the dictionary; false when it may not.
+    virtual bool Embed(const GOLoadedFont&) { return false; }
 
     GADict GetDict() const { return dict_.ToDict(); }
     const GOLoadedFont& Load() {

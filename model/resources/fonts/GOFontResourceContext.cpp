@@ -2,11 +2,10 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/messages/GLocalizedString.h"
+#include "model/document/errors/GOException.h"
 #include "model/resources/fonts/GOFontResource.h"
 
 namespace {
-
-constexpr int32_t kMissingFontName = 1114020;
 
 class GOExceptionContextGOFontResource : public GExceptionContext {
   public:
@@ -15,7 +14,7 @@ class GOExceptionContextGOFontResource : public GExceptionContext {
     // Reading the name may fail in its turn, and that failure ask for this message.
     GLocalizedString GetMessage() const override {
         const GDepthGuard guard(depth_, 1);
-        if (!guard) return GLocalizedString(kMissingFontName);
+        if (!guard) return GLocalizedString(kGOMissingFontName);
         GString name;
         font_.GetName(name, true);
         return GLocalizedString(name);

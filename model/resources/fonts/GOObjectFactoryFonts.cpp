@@ -170,9 +170,14 @@ void GOObjectFactory::LoadEmbeddedFontProgram(const GAStream& stream, GFFont& fo
     }
 }
 
-void GOObjectFactory::CacheFontProgram(const GAStream& stream, const GFFont& font) {
+void GOObjectFactory::CacheFontProgram(const GAStream& stream, const GFFont& font, const GFFont* installed) {
     Change change(*tables_);
-    tables_->fontPrograms.Insert(stream, font);
+    tables_->fontPrograms.Insert(stream, font, installed ? *installed : GFFont());
+}
+
+GAStream GOObjectFactory::FindWrittenFontProgram(const GADoc& doc, const GFFont& installed) {
+    const GAObject stream = tables_->fontPrograms.FindCopyOf(installed, doc);
+    return stream.IsSet() ? stream.ToStream() : GAStream();
 }
 
 bool GOObjectFactory::FindCMapByName(const GString& name, GFCMapCID& cmap) {

@@ -24,6 +24,10 @@ GOLoadedFont GOSimpleFontResourceImp::LoadFont() {
     return loaded;
 }
 
+bool GOSimpleFontResourceImp::Embed(const GOLoadedFont& loaded) {
+    return GOEmbedSimpleFont(GetDict(), kind_, loaded, *encoding_);
+}
+
 void GOSimpleFontResourceImp::ResetFont() {
     GOFontResourceBase::ResetFont();
     encoding_.Reset();

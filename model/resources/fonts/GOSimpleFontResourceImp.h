@@ -26,6 +26,7 @@ class GOSimpleFontResourceImp : public GOFontResourceBase<GOSimpleFontResource> 
 
   protected:
     GOLoadedFont LoadFont() override;
+    bool Embed(const GOLoadedFont& loaded) override;
 
   private:
     struct Metrics {

@@ -51,13 +51,6 @@ GSharedObject<GOResource> GOType0FontResourceImp::CreateCopy(GOCloneStrategy& st
     return GMakeShared<GOType0FontResourceImp>(*this, strategy);
 }
 
-// The dictionary itself stands in for a missing one: it has a name at least.
-GADict GOType0FontResourceImp::GetDescendant() const {
-    const GAObject fonts = GetDict().Get(GNameKey("DescendantFonts"));
-    const GAObject font = fonts.GetType() == GAType::Array ? fonts.ToArray().Get(0) : fonts;
-    return font.GetType() == GAType::Dict ? font.ToDict() : GetDict();
-}
-
 GFEncodingComposite& GOType0FontResourceImp::GetComposite() {
     if (encoding_) return *encoding_;
     const GOPushFontResourceContext context(*this);
@@ -92,6 +85,10 @@ void GOType0FontResourceImp::SetGlyphMap(const GOLoadedFont& loaded) {
     const GAObject entry = GetDescendant().Get(GNameKey("CIDToGIDMap"));
     if (entry.GetType() == GAType::Stream) map->Load(*entry.ToStream().GetStream(true));
     encoding_->SetCIDToGIDMap(std::move(map));
+}
+
+bool GOType0FontResourceImp::Embed(const GOLoadedFont& loaded) {
+    return GOEmbedCompositeFont(GetDict(), kind_, loaded, *encoding_);
 }
 
 void GOType0FontResourceImp::ResetFont() {

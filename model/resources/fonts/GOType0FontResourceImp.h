@@ -33,6 +33,7 @@ class GOType0FontResourceImp : public GOFontResourceBase<GOType0FontResource> {
 
   protected:
     GOLoadedFont LoadFont() override;
+    bool Embed(const GOLoadedFont& loaded) override;
 
   private:
     struct Metrics {
@@ -40,7 +41,7 @@ class GOType0FontResourceImp : public GOFontResourceBase<GOType0FontResource> {
         GOCIDMetrics cids;
     };
 
-    GADict GetDescendant() const;
+    GADict GetDescendant() const { return GOGetDescribedFont(GetDict()); }
     const Metrics& GetMetrics();
     // Without a font until that is loaded: texts are cut into codes before.
     GFEncodingComposite& GetComposite();

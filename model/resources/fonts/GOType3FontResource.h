@@ -82,6 +82,8 @@ class GOType3FontResource : public GOFontResourceBase<GOSimpleFontResource>, pub
     bool FillGlyph(const GCharCode&, GFGlyph&) override { return false; }
     int32_t GetGlyphStatus(const GCharCode& code) override;
     bool LacksGlyphs(const GBuffer& codes) override;
+    bool IsEmbedded() override { return true; }
+    bool EmbedFont() override { return false; }
     void GetCodeMetrics(uint8_t code, double& width, GRect& box) override;
 
     // Glyphs have no common content.

@@ -17,6 +17,7 @@
 #include "model/interactive/signatures/GODigitalSignatureSupportImp.h"
 #include "model/interactive/signatures/GOSignatureField.h"
 #include "model/interactive/signatures/GOSignatureRequest.h"
+#include "model/resources/fonts/GOPageFonts.h"
 #include "pdf/objects/document/GADocSaveParams.h"
 #include "pdf/objects/values/GAArray.h"
 
@@ -122,6 +123,10 @@ void Verify(GRoundTrip& trip, std::string_view) {
     if (!isAnySigned) throw GCustomException(kErrorGeneral, "no field is signed");
 }
 
+void EmbedFonts(GRoundTrip& trip, std::string_view) {
+    for (const GSharedObject<GOFontResource>& font : GOGetFontsOfPage(*trip.document.GetPage(0))) font->EmbedFont();
+}
+
 constexpr GRoundTripStep kSteps[] = {
     {"save", "", Save<0>},
     {"save-incremental", "", Save<GADocSaveParams::kIncremental>},
@@ -133,6 +138,7 @@ constexpr GRoundTripStep kSteps[] = {
     {"title", "TEXT", SetTitle},
     {"sign", "FILE", Sign},
     {"verify", "", Verify},
+    {"embed-fonts", "", EmbedFonts},
 };
 
 // A document without pages can still be saved.
