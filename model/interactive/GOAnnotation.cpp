@@ -14,7 +14,7 @@
 #include "model/document/pages/GOPage.h"
 #include "model/interactive/GOAnnotationAppearance.h"
 #include "pdf/objects/GAException.h"
-#include "pdf/objects/document/GAUndoManager.h"
+#include "pdf/objects/document/GAModifiedStateGuard.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "visitors/GOVisitGuard.h"
@@ -246,23 +246,6 @@ void GOAnnotation::SetAA(const GADict& actions) {
 
 // Viewing modes. Neither the document's modified state nor its undo history knows of them.
 
-class GOAnnotation::Unrecorded {
-  public:
-    explicit Unrecorded(const GADoc& doc) : doc_(doc), suspender_(doc) { doc_.PushModifiedState(); }
-    ~Unrecorded() {
-        try {
-            doc_.PopModifiedState();
-        } catch (const GException&) {
-        }
-    }
-    Unrecorded(const Unrecorded&) = delete;
-    Unrecorded& operator=(const Unrecorded&) = delete;
-
-  private:
-    const GADoc doc_;
-    const GAUndoSuspender suspender_;
-};
-
 static constexpr char kViewModes[] = "TQVM:ViewModeSupport";
 static constexpr char kUsingAltFlags[] = "UsingAltFlags";
 
@@ -307,7 +290,7 @@ void GOAnnotation::SetFlags(int32_t flags) {
 }
 
 void GOAnnotation::ApplyAltFlags() {
-    const Unrecorded unrecorded(dict_.GetDoc());
+    const GAUnnoticedEdit unrecorded(dict_.GetDoc());
     const GNameKey key("F");
     ChangeEntry(key, [&] {
         const int32_t flags = GetFlags();
@@ -323,7 +306,7 @@ void GOAnnotation::ApplyAltFlags() {
 bool GOAnnotation::RestoreFlags() {
     const GADict modes = GetViewModeDict();
     if (!modes.IsSet()) return false;
-    const Unrecorded unrecorded(dict_.GetDoc());
+    const GAUnnoticedEdit unrecorded(dict_.GetDoc());
     const bool wasHidden = HasAltFlags(modes);
     if (wasHidden) {
         const GNameKey key("F");

@@ -158,8 +158,6 @@ class GOAnnotation : public GOObject {
     void ChangeColor(const char* key, const GOColor& color);
 
   private:
-    class Unrecorded;
-
     // Not set when there is none.
     GADict GetViewModeDict() const;
     GADict GetOrCreateViewModeDict();

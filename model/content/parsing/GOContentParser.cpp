@@ -19,6 +19,7 @@
 #include "model/document/errors/GOException.h"
 #include "model/document/resources/GOPropertiesResource.h"
 #include "model/document/resources/GOResourceManager.h"
+#include "pdf/objects/document/GAModifiedStateGuard.h"
 #include "pdf/objects/values/GAValues.h"
 
 // So often may the installed progress callback cancel a parse.
@@ -30,10 +31,9 @@ static constexpr size_t kSavedStatesWithoutWarning = 28;
 class GOContentParser::Session {
   public:
     explicit Session(GOContentParser& parser)
-        : parser_(parser), scope_(*parser.content_), doc_(parser.resources_->GetDocument()) {
+        : parser_(parser), scope_(*parser.content_), unmodified_(parser.resources_->GetDocument()) {
         parser_.content_->SuspendChangeTracking();
         parser_.content_->SetComplete(false);
-        doc_.PushModifiedState();
     }
     ~Session() {
         if (parser_.inheritedColors_) parser_.content_->SetInheritsColors();
@@ -41,14 +41,13 @@ class GOContentParser::Session {
         if (owner && owner->GetClassMask().Intersects(GOType::Form)) {
             static_cast<GOForm*>(owner)->SetInheritedColors(parser_.inheritedColors_);
         }
-        doc_.PopModifiedState();
         parser_.content_->ResumeChangeTracking();
     }
 
   private:
     GOContentParser& parser_;
     GOProcessingScope scope_;
-    const GADoc doc_;
+    const GAModifiedStateGuard unmodified_;
 };
 
 GOContentParser::GOContentParser() : initialState_(*GOGraphicsState::GetDefault()) {}

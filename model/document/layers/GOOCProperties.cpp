@@ -3,6 +3,7 @@
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectImpFactory.h"
 #include "model/document/errors/GOException.h"
+#include "pdf/objects/document/GAModifiedStateGuard.h"
 #include "pdf/objects/values/GAValues.h"
 
 static GNameKey GetGroupsKey() {
@@ -55,18 +56,8 @@ void GOOCPropertiesImp::Create(const GADoc& doc) {
 // What is added while reading is no change of the document.
 void GOOCPropertiesImp::Read(const GADoc& doc, const GADict& dict) {
     dict_ = dict;
-    struct Repair {
-        explicit Repair(const GADoc& document) : doc(document) { doc.PushModifiedState(); }
-        ~Repair() {
-            try {
-                doc.PopModifiedState();
-            } catch (const GException&) {
-            }
-        }
-        const GADoc doc;
-    };
     try {
-        const Repair repair(doc);
+        const GAModifiedStateGuard unmodified(doc);
         const GAObject groups = dict.Get(GetGroupsKey());
         if (groups.GetType() == GAType::Array) {
             initialGroupCount_ = groups.ToArray().GetCount();

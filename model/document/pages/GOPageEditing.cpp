@@ -12,7 +12,7 @@
 #include "model/document/pages/GOPageImp.h"
 #include "model/document/resources/GOResourceManager.h"
 #include "model/interactive/GOAnnotation.h"
-#include "pdf/objects/document/GAUndoManager.h"
+#include "pdf/objects/document/GAModifiedStateGuard.h"
 #include "pdf/objects/filters/GAFilterImps.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -105,22 +105,6 @@ void GOPage::UnlinkBeads() {
 
 namespace {
 
-// Edits within it enter no undo step and leave the document unmodified.
-class UnnoticedEdit {
-  public:
-    explicit UnnoticedEdit(const GADoc& doc) : suspender_(doc), doc_(doc) { doc_.PushModifiedState(); }
-    ~UnnoticedEdit() {
-        try {
-            doc_.PopModifiedState();
-        } catch (const GException&) {
-        }
-    }
-
-  private:
-    GAUndoSuspender suspender_;
-    const GADoc doc_;
-};
-
 // Gives the page its own value of the entry back, or none when it had none.
 void RestoreEntry(const GADict& page, const GADict& modes, const char* name) {
     const GNameKey key(name);
@@ -162,7 +146,7 @@ bool GOPage::HasBox(GOBox box) const {
 }
 
 void GOPage::SetAltCropBox(const GRect& rect) {
-    const UnnoticedEdit edit(dict_.GetDoc());
+    const GAUnnoticedEdit edit(dict_.GetDoc());
     const GADict modes = GetOrCreateViewModeDict();
     const GNameKey mark("UsingAltCropBox");
     if (!modes.Has(mark)) {
@@ -177,7 +161,7 @@ void GOPage::SetAltCropBox(const GRect& rect) {
 }
 
 void GOPage::RestoreCropBox() {
-    const UnnoticedEdit edit(dict_.GetDoc());
+    const GAUnnoticedEdit edit(dict_.GetDoc());
     const GADict modes = GetViewModeDict();
     const GNameKey mark("UsingAltCropBox");
     if (modes.IsSet() && modes.Has(mark)) {
@@ -205,7 +189,7 @@ void GOPage::SaveOriginalContents() {
 void GOPage::WriteBack(GOContent& content) {
     if (!content.IsComplete()) return;
     const GADoc doc = dict_.GetDoc();
-    const UnnoticedEdit edit(doc);
+    const GAUnnoticedEdit edit(doc);
     const GOProcessingScope documentScope(document_);
     const GOProcessingScope pageScope(*this);
     const GProgressStep step(0);
@@ -230,7 +214,7 @@ void GOPage::WriteBack(GOContent& content) {
 }
 
 void GOPage::RestoreContents() {
-    const UnnoticedEdit edit(dict_.GetDoc());
+    const GAUnnoticedEdit edit(dict_.GetDoc());
     const GADict modes = GetViewModeDict();
     const GNameKey mark("UsingAltContents");
     if (modes.IsSet() && modes.Has(mark)) {
