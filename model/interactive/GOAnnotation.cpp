@@ -250,7 +250,7 @@ static constexpr char kViewModes[] = "TQVM:ViewModeSupport";
 static constexpr char kUsingAltFlags[] = "UsingAltFlags";
 
 GADict GOAnnotation::GetViewModeDict() const {
-    return GAAsDict(dict_.Get(GNameKey(kViewModes)));
+    return GAFindDict(dict_, kViewModes);
 }
 
 GADict GOAnnotation::GetOrCreateViewModeDict() {

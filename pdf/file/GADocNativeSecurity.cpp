@@ -45,10 +45,6 @@ namespace {
 
 enum ModificationLevel { kNoChanges = 0, kFormsOnly = 2, kFormsAndAnnotations = 3, kUnrestricted = 0xFFFF };
 
-GADict FindDict(const GADict& dict, const char* key) {
-    return dict.IsSet() ? GAAsDict(dict.Get(GNameKey(key))) : GADict();
-}
-
 ModificationLevel ReadModificationLevel(const GADict& parameters) {
     GAObject value = parameters.IsSet() ? parameters.Get(GNameKey("P")) : GAObject();
     if (!value.IsSet() || value.GetType() != GAType::Number) return kFormsOnly;
@@ -58,14 +54,14 @@ ModificationLevel ReadModificationLevel(const GADict& parameters) {
 
 // What the author's signature leaves open to changes.
 ModificationLevel GetModificationLevel(const GADict& catalog) {
-    GADict signature = FindDict(FindDict(catalog, "Perms"), "DocMDP");
+    GADict signature = GAFindDict(GAFindDict(catalog, "Perms"), "DocMDP");
     GAObject references = signature.IsSet() ? signature.Get(GNameKey("Reference")) : GAObject();
     if (!references.IsSet() || references.GetType() != GAType::Array) return kUnrestricted;
     for (int32_t i = 0; i < references.ToArray().GetCount(); ++i) {
         GAObject reference = references.ToArray().Get(i);
         if (reference.GetType() != GAType::Dict) continue;
         if (!GAIsName(reference.ToDict().Get(GNameKey("TransformMethod")), "DocMDP")) continue;
-        return ReadModificationLevel(FindDict(reference.ToDict(), "TransformParams"));
+        return ReadModificationLevel(GAFindDict(reference.ToDict(), "TransformParams"));
     }
     return kUnrestricted;
 }

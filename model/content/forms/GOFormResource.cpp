@@ -24,7 +24,7 @@ const GNameKey kBBox("BBox"), kMatrix("Matrix"), kGroup("Group"), kCS("CS"), kS(
 
 // The group's dictionary; not set when there is none.
 GADict FindGroup(const GADict& form) {
-    return GAAsDict(form.Get(kGroup));
+    return GAFindDict(form, kGroup);
 }
 
 bool IsTransparency(const GADict& group) {

@@ -8,6 +8,7 @@
 #include "model/content/writing/GOContentGenerator.h"
 #include "model/document/resources/GOResourceManager.h"
 #include "pdf/objects/filters/GAFilterImps.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
 
@@ -31,11 +32,6 @@ GAStream GOWriteContentStream(GOContent& content, GOResourceManager& resources, 
     return GAStream(doc, dict, data, filters, false);
 }
 
-static GADict GetDictEntry(const GADict& dict, const char* key) {
-    const GAObject value = dict.Get(GNameKey(key));
-    return value.GetType() == GAType::Dict ? value.ToDict() : GADict();
-}
-
 // Forms and Type 3 fonts are what looks there.
 bool GOAreResourcesBorrowed(const GADict& resources) {
     std::unordered_set<GAObject, GAObjectIdentityHash> seen = {resources};
@@ -44,7 +40,7 @@ bool GOAreResourcesBorrowed(const GADict& resources) {
         const GADict names = open.back();
         open.pop_back();
         for (const char* category : {"XObject", "Font"}) {
-            const GADict entries = GetDictEntry(names, category);
+            const GADict entries = GAFindDict(names, category);
             if (!entries.IsSet()) continue;
             GNameKey name;
             GAObject value;
@@ -55,7 +51,7 @@ bool GOAreResourcesBorrowed(const GADict& resources) {
                 const GAObject subtype = user.Get(GNameKey("Subtype"));
                 if (subtype.GetType() != GAType::Name) continue;
                 if (!subtype.ToName().EqualsText("Form") && !subtype.ToName().EqualsText("Type3")) continue;
-                const GADict own = GetDictEntry(user, "Resources");
+                const GADict own = GAFindDict(user, "Resources");
                 if (!own.IsSet()) return true;
                 if (seen.insert(own).second) open.push_back(own);
             }

@@ -9,6 +9,7 @@
 #include "model/document/catalog/GOBookmark.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
 namespace {
@@ -23,11 +24,6 @@ const Keys& GetKeys() {
 }
 
 // Not set where there is none.
-GADict GetLink(const GADict& item, GNameKey key) {
-    const GAObject link = item.Get(key);
-    return link.GetType() == GAType::Dict ? link.ToDict() : GADict();
-}
-
 void SetLink(const GADict& item, GNameKey key, const GADict& link) {
     if (link.IsSet()) {
         item.Put(key, link);
@@ -53,10 +49,10 @@ void PutCount(const GADict& item, int64_t count) {
 int64_t CountVisible(const GADict& parent) {
     int64_t count = 0;
     std::unordered_set<GAObject, GAObjectIdentityHash> seen;
-    GADict child = GetLink(parent, GetKeys().first);
+    GADict child = GAFindDict(parent, GetKeys().first);
     while (child.IsSet() && seen.insert(child).second) {
         count += int64_t(1) + std::max(GetCount(child), 0);
-        child = GetLink(child, GetKeys().next);
+        child = GAFindDict(child, GetKeys().next);
     }
     return count;
 }
@@ -64,10 +60,10 @@ int64_t CountVisible(const GADict& parent) {
 }  // namespace
 
 void GONativeBookmarkImp::UpdateCounts(const GADict& item) {
-    GADict parent = GetLink(item, GetKeys().parent);
+    GADict parent = GAFindDict(item, GetKeys().parent);
     for (int32_t depth = 0; parent.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
         PutCount(parent, CountVisible(parent));
-        parent = GetLink(parent, GetKeys().parent);
+        parent = GAFindDict(parent, GetKeys().parent);
     }
 }
 
@@ -80,7 +76,8 @@ void GONativeBookmarkImp::Insert(const GADict& parent, const GADict& before, con
 
 // Where the parent and the neighbours disagree about an item's place, others would go with it: it stays.
 void GONativeBookmarkImp::Remove(const GADict& parent, const GADict& before, const GADict& item, const GADict& after) {
-    const bool isFirst = GetLink(parent, GetKeys().first) == item, isLast = GetLink(parent, GetKeys().last) == item;
+    const bool isFirst = GAFindDict(parent, GetKeys().first) == item,
+               isLast = GAFindDict(parent, GetKeys().last) == item;
     if (isFirst == before.IsSet() || isLast == after.IsSet()) throw GAExWrongObjectType();
     Join(parent, before, after);
     UpdateCounts(item);
@@ -89,42 +86,42 @@ void GONativeBookmarkImp::Remove(const GADict& parent, const GADict& before, con
 
 void GONativeBookmarkImp::AppendChild(GOBookmark& bookmark) {
     const GADict& parent = bookmark_.GetDict();
-    const GADict last = GetLink(parent, GetKeys().last);
-    Insert(parent, last, bookmark.GetDict(), last.IsSet() ? GetLink(last, GetKeys().next) : GADict());
+    const GADict last = GAFindDict(parent, GetKeys().last);
+    Insert(parent, last, bookmark.GetDict(), last.IsSet() ? GAFindDict(last, GetKeys().next) : GADict());
 }
 
 void GONativeBookmarkImp::InsertBefore(GOBookmark& bookmark) {
     const GADict& item = bookmark_.GetDict();
-    Insert(item.GetDict(GetKeys().parent), GetLink(item, GetKeys().prev), bookmark.GetDict(), item);
+    Insert(item.GetDict(GetKeys().parent), GAFindDict(item, GetKeys().prev), bookmark.GetDict(), item);
 }
 
 void GONativeBookmarkImp::InsertAfter(GOBookmark& bookmark) {
     const GADict& item = bookmark_.GetDict();
-    Insert(item.GetDict(GetKeys().parent), item, bookmark.GetDict(), GetLink(item, GetKeys().next));
+    Insert(item.GetDict(GetKeys().parent), item, bookmark.GetDict(), GAFindDict(item, GetKeys().next));
 }
 
 void GONativeBookmarkImp::RemoveNext() {
     const GADict& item = bookmark_.GetDict();
-    const GADict next = GetLink(item, GetKeys().next);
-    if (next.IsSet()) Remove(item.GetDict(GetKeys().parent), item, next, GetLink(next, GetKeys().next));
+    const GADict next = GAFindDict(item, GetKeys().next);
+    if (next.IsSet()) Remove(item.GetDict(GetKeys().parent), item, next, GAFindDict(next, GetKeys().next));
 }
 
 void GONativeBookmarkImp::RemovePrev() {
     const GADict& item = bookmark_.GetDict();
-    const GADict prev = GetLink(item, GetKeys().prev);
-    if (prev.IsSet()) Remove(item.GetDict(GetKeys().parent), GetLink(prev, GetKeys().prev), prev, item);
+    const GADict prev = GAFindDict(item, GetKeys().prev);
+    if (prev.IsSet()) Remove(item.GetDict(GetKeys().parent), GAFindDict(prev, GetKeys().prev), prev, item);
 }
 
 void GONativeBookmarkImp::RemoveFirstChild() {
     const GADict& parent = bookmark_.GetDict();
-    const GADict first = GetLink(parent, GetKeys().first);
-    if (first.IsSet()) Remove(parent, GADict(), first, GetLink(first, GetKeys().next));
+    const GADict first = GAFindDict(parent, GetKeys().first);
+    if (first.IsSet()) Remove(parent, GADict(), first, GAFindDict(first, GetKeys().next));
 }
 
 void GONativeBookmarkImp::RemoveLastChild() {
     const GADict& parent = bookmark_.GetDict();
-    const GADict last = GetLink(parent, GetKeys().last);
-    if (last.IsSet()) Remove(parent, GetLink(last, GetKeys().prev), last, GetLink(last, GetKeys().next));
+    const GADict last = GAFindDict(parent, GetKeys().last);
+    if (last.IsSet()) Remove(parent, GAFindDict(last, GetKeys().prev), last, GAFindDict(last, GetKeys().next));
 }
 
 void GONativeBookmarkImp::SetOpen(bool open) {

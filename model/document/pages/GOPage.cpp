@@ -302,7 +302,7 @@ void GOPage::NotifyChanged() {
 
 // Not set when the page has none.
 GADict GOPage::GetGroupDict() const {
-    return GAAsDict(dict_.Get(GNameKey("Group")));
+    return GAFindDict(dict_, "Group");
 }
 
 static bool IsTransparency(const GADict& group) {

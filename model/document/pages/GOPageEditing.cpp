@@ -58,18 +58,14 @@ bool GOPage::RemoveAnnotation(GOAnnotation& annotation) {
     return isRemoved;
 }
 
-static GADict GetDictEntry(const GADict& dict, const char* key) {
-    return dict.IsSet() ? GAAsDict(dict.Get(GNameKey(key))) : GADict();
-}
-
 // The first bead after this one that lies on another page; not set when there is none. Beads are linked in a ring,
 // unless the file is damaged.
 static GADict FindBeadOffPage(const GADict& bead, const GADict& page) {
     std::unordered_set<GAObject, GAObjectIdentityHash> seen = {bead};
-    GADict next = GetDictEntry(bead, "N");
-    while (next.IsSet() && GetDictEntry(next, "P") == page) {
+    GADict next = GAFindDict(bead, "N");
+    while (next.IsSet() && GAFindDict(next, "P") == page) {
         if (!seen.insert(next).second) return {};
-        next = GetDictEntry(next, "N");
+        next = GAFindDict(next, "N");
     }
     return next;
 }
@@ -87,13 +83,13 @@ void GOPage::UnlinkBeads() {
         if (array.Get(i).GetType() != GAType::Dict) continue;
         const GADict bead = array.GetDict(i);
         const GADict next = FindBeadOffPage(bead, dict_);
-        const GADict previous = GetDictEntry(bead, "V");
-        if (next.IsSet() && previous.IsSet() && GetDictEntry(previous, "P") != dict_) {
+        const GADict previous = GAFindDict(bead, "V");
+        if (next.IsSet() && previous.IsSet() && GAFindDict(previous, "P") != dict_) {
             next.Put(GNameKey("V"), previous);
             previous.Put(GNameKey("N"), next);
         }
         // Only a thread's first bead leads to the thread.
-        const GADict thread = GetDictEntry(bead, "T");
+        const GADict thread = GAFindDict(bead, "T");
         if (!thread.IsSet()) continue;
         if (next.IsSet()) {
             thread.Put(GNameKey("F"), next);
@@ -123,7 +119,7 @@ const GNameKey& GetViewModeKey() {
 }  // namespace
 
 GADict GOPage::GetViewModeDict() const {
-    return GAAsDict(dict_.Get(GetViewModeKey()));
+    return GAFindDict(dict_, GetViewModeKey());
 }
 
 GADict GOPage::GetOrCreateViewModeDict() {

@@ -108,7 +108,7 @@ GADict GOFindPageInTree(const GADict& root, int32_t index) {
 }
 
 GADict GOGetPageTreeParent(const GADict& node) {
-    return GAAsDict(node.Get(GetKeys().parent));
+    return GAFindDict(node, GetKeys().parent);
 }
 
 GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType type) {

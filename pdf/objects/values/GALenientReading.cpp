@@ -14,6 +14,14 @@ bool GAIsName(const GAObject& value, const char* name) {
 GADict GAAsDict(const GAObject& value) {
     return IsOfType(value, GAType::Dict) ? value.ToDict() : GADict();
 }
+GADict GAFindDict(const GADict& dict, const GNameKey& key) {
+    return dict.IsSet() ? GAAsDict(dict.Get(key)) : GADict();
+}
+
+GADict GAFindDict(const GADict& dict, const char* key) {
+    return GAFindDict(dict, GNameKey(key));
+}
+
 int32_t GAAsInt(const GAObject& value, int32_t otherwise) {
     return IsOfType(value, GAType::Number) ? value.ToNumber().GetInt() : otherwise;
 }

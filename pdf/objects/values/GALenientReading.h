@@ -6,6 +6,7 @@ class GAArray;
 class GADict;
 class GADoc;
 class GAObject;
+class GNameKey;
 template <class T>
 class GArray;
 
@@ -14,6 +15,10 @@ class GArray;
 bool GAIsName(const GAObject& value, const char* name);
 // Not set for what is no dictionary.
 GADict GAAsDict(const GAObject& value);
+// The entry as a dictionary. Not set for what is none, and when dict isn't set: so a way of several steps needs one
+// test.
+GADict GAFindDict(const GADict& dict, const GNameKey& key);
+GADict GAFindDict(const GADict& dict, const char* key);
 int32_t GAAsInt(const GAObject& value, int32_t otherwise);
 double GAAsReal(const GAObject& value, double otherwise);
 
