@@ -145,9 +145,7 @@ class PageImportStrategy : public GADeepCloneStrategy {
 // With what the page has from the nodes above it.
 void CopyPage(const GADict& source, const GADict& copy, GACloneStrategy& strategy) {
     strategy.CloneAllEntries(source, copy, copy.GetDoc(), GetKeys().parent);
-    for (const auto& [name, type] : {std::pair("Resources", GAType::Dict), std::pair("MediaBox", GAType::Array),
-                                     std::pair("CropBox", GAType::Array), std::pair("Rotate", GAType::Number)}) {
-        const GNameKey key(name);
+    for (const auto& [key, type] : GOGetInheritedAttributes()) {
         if (source.Get(key).GetType() == type) continue;
         GAObject inherited = GOFindInheritedEntry(source, key, type);
         if (inherited.IsNull()) continue;

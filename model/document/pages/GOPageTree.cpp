@@ -111,6 +111,14 @@ GADict GOGetPageTreeParent(const GADict& node) {
     return GAFindDict(node, GetKeys().parent);
 }
 
+const std::array<GOInheritedAttribute, 4>& GOGetInheritedAttributes() {
+    static const std::array<GOInheritedAttribute, 4> attributes = {{{GNameKey("Resources"), GAType::Dict},
+                                                                    {GNameKey("MediaBox"), GAType::Array},
+                                                                    {GNameKey("CropBox"), GAType::Array},
+                                                                    {GNameKey("Rotate"), GAType::Number}}};
+    return attributes;
+}
+
 GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType type) {
     GADict node = page;
     for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
@@ -201,11 +209,7 @@ void PutNumber(const GADict& dict, const GNameKey& key, int32_t value) {
 
 // Indirect values are shared among the kids, and direct ones copied.
 void PassOnAttributes(const GADict& node, const GADict& kid) {
-    static const std::pair<GNameKey, GAType> attributes[] = {{GNameKey("Resources"), GAType::Dict},
-                                                             {GNameKey("MediaBox"), GAType::Array},
-                                                             {GNameKey("CropBox"), GAType::Array},
-                                                             {GNameKey("Rotate"), GAType::Number}};
-    for (const auto& [key, type] : attributes) {
+    for (const auto& [key, type] : GOGetInheritedAttributes()) {
         GAObject value = node.Get(key);
         if (value.GetType() != type || kid.Get(key).GetType() == type) continue;
         value.CopyToDoc(value.GetDoc(), false);
@@ -214,8 +218,8 @@ void PassOnAttributes(const GADict& node, const GADict& kid) {
 }
 
 void RemoveAttributes(const GADict& node) {
-    for (const char* key : {"Resources", "MediaBox", "CropBox", "Rotate"}) {
-        if (node.Has(GNameKey(key))) node.Remove(GNameKey(key));
+    for (const GOInheritedAttribute& attribute : GOGetInheritedAttributes()) {
+        if (node.Has(attribute.key)) node.Remove(attribute.key);
     }
 }
 

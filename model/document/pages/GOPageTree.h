@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <unordered_map>
@@ -48,6 +49,13 @@ class GOPagePlaces {
 
 // The node above a page or node. Not set at the top. Whoever goes up stops after kMaxPageTreeDepth steps.
 GADict GOGetPageTreeParent(const GADict& node);
+
+// What a page takes from the nodes above it, unless it has a value of that type itself.
+struct GOInheritedAttribute {
+    GNameKey key;
+    GAType type;
+};
+const std::array<GOInheritedAttribute, 4>& GOGetInheritedAttributes();
 
 // The value that the page has itself or inherits: the first of the type on the way up. The null object without any.
 GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType type);
