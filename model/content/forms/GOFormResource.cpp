@@ -8,9 +8,7 @@
 #include "model/document/errors/GOException.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GAArray.h"
-#include "pdf/objects/values/GABool.h"
 #include "pdf/objects/values/GALenientReading.h"
-#include "pdf/objects/values/GAName.h"
 #include "pdf/objects/values/GANumber.h"
 #include "pdf/objects/values/GAString.h"
 #include "visitors/GOVisitGuard.h"
@@ -19,18 +17,8 @@ namespace {
 
 enum FormError : int32_t { kNoBBox = 1115000, kNoStructParent = 1115004, kNoLastModified = 1115005 };
 
-const GNameKey kBBox("BBox"), kMatrix("Matrix"), kGroup("Group"), kCS("CS"), kS("S"), kTransparency("Transparency"),
-    kOPI("OPI"), kStructParent("StructParent"), kLastModified("LastModified"), kPieceInfo("PieceInfo");
-
-// The group's dictionary; not set when there is none.
-GADict FindGroup(const GADict& form) {
-    return GAFindDict(form, kGroup);
-}
-
-bool IsTransparency(const GADict& group) {
-    const GAObject kind = group.Get(kS);
-    return kind.GetType() == GAType::Name && kind.ToName().Equals(kTransparency);
-}
+const GNameKey kBBox("BBox"), kMatrix("Matrix"), kOPI("OPI"), kStructParent("StructParent"),
+    kLastModified("LastModified"), kPieceInfo("PieceInfo");
 
 // Reads one entry; whatever goes wrong is reported as the one thing that the caller wanted.
 template <class Read>
@@ -120,57 +108,21 @@ bool GOFormResource::HasPieceInfo() const {
 }
 
 bool GOFormResource::IsTransparencyGroup() const {
-    const GADict group = FindGroup(GetDict());
-    return group.IsSet() && IsTransparency(group);
+    return GetGroup().IsTransparency();
 }
 
 void GOFormResource::RemoveTransparencyGroup() {
     if (!IsTransparencyGroup()) return;
-    GetDict().Remove(kGroup);
+    GetGroup().Remove();
     blendSpace_.Reset();
 }
 
 GOColorSpaceResource* GOFormResource::GetBlendColorSpace() {
-    if (blendSpace_) return blendSpace_.Get();
-    const GADict group = FindGroup(GetDict());
-    if (!group.IsSet() || group.Get(kCS).IsNull()) return nullptr;
-    GOColorSpaceResource* space = GOObjectFactory::Get()->GetColorSpace(group.Get(kCS));
-    if (space && space->IsUniform()) blendSpace_ = space;
+    if (!blendSpace_) blendSpace_ = GetGroup().FindColorSpace();
     return blendSpace_.Get();
 }
 
 void GOFormResource::SetBlendColorSpace(GOColorSpaceResource* space) {
-    if (space) {
-        const GADict group = GetOrCreateGroupDict();
-        GAObject object = space->GetPDFObject();
-        object.CopyToDoc(group.GetDoc(), false);
-        group.Put(kCS, object);
-    } else if (const GADict group = FindGroup(GetDict()); group.IsSet()) {
-        group.Remove(kCS);
-    }
+    GetGroup().SetColorSpace(space);
     blendSpace_ = space;
-}
-
-GADict GOFormResource::GetOrCreateGroupDict() {
-    const GADict form = GetDict();
-    const GADoc doc = form.GetDoc();
-    GADict group = FindGroup(form);
-    if (!group.IsSet()) {
-        group = GADict(doc, GAStorage::Indirect);
-        form.Put(kGroup, group);
-    }
-    if (!IsTransparency(group)) group.Put(kS, GAName(doc, kTransparency, GAStorage::Direct));
-    return group;
-}
-
-bool GOFormResource::GetGroupFlag(const char* key) const {
-    const GADict group = FindGroup(GetDict());
-    if (!group.IsSet()) return false;
-    const GAObject flag = group.Get(GNameKey(key));
-    return flag.GetType() == GAType::Bool && flag.ToBool().Get();
-}
-
-void GOFormResource::SetGroupFlag(const char* key, bool on) {
-    const GADict group = GetOrCreateGroupDict();
-    group.Put(GNameKey(key), GABool(group.GetDoc(), on, GAStorage::Direct));
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "model/content/forms/GOGroupEntry.h"
 #include "model/content/forms/GOTransparencyGroup.h"
 #include "model/content/forms/GOXObjectResource.h"
 #include "pdf/objects/values/GADict.h"
@@ -45,16 +46,14 @@ class GOFormResource : public GOXObjectResource, public GOTransparencyGroup {
     void RemoveTransparencyGroup() override;
     GOColorSpaceResource* GetBlendColorSpace() override;
     void SetBlendColorSpace(GOColorSpaceResource* space) override;
-    bool GetKnockout() const override { return GetGroupFlag("K"); }
-    void SetKnockout(bool on) override { SetGroupFlag("K", on); }
-    bool GetIsolated() const override { return GetGroupFlag("I"); }
-    void SetIsolated(bool on) override { SetGroupFlag("I", on); }
+    bool GetKnockout() const override { return GetGroup().GetFlag(GOGroupEntry::kKnockout); }
+    void SetKnockout(bool on) override { GetGroup().SetFlag(GOGroupEntry::kKnockout, on); }
+    bool GetIsolated() const override { return GetGroup().GetFlag(GOGroupEntry::kIsolated); }
+    void SetIsolated(bool on) override { GetGroup().SetFlag(GOGroupEntry::kIsolated, on); }
 
   private:
     GADict GetDict() const { return stream_.GetDict(); }
-    GADict GetOrCreateGroupDict();
-    bool GetGroupFlag(const char* key) const;
-    void SetGroupFlag(const char* key, bool on);
+    GOGroupEntry GetGroup() const { return GOGroupEntry(GetDict()); }
 
     GSharedObject<GOColorSpaceResource> blendSpace_;  // kept once found
 };

@@ -10,6 +10,7 @@
 #include "foundation/signals/GProgress.h"
 #include "foundation/signals/GSignal.h"
 #include "model/content/elements/GOPageContent.h"
+#include "model/content/forms/GOGroupEntry.h"
 #include "model/content/parsing/GOContentParser.h"
 #include "model/content/processing/GOProcessOnceContent.h"
 #include "model/content/processing/GOProcessingContext.h"
@@ -300,46 +301,20 @@ void GOPage::NotifyChanged() {
     GSignal<GSharedObject<GOPage>>::Get(GOSignalPageChanged).Send(this);
 }
 
-// Not set when the page has none.
-GADict GOPage::GetGroupDict() const {
-    return GAFindDict(dict_, "Group");
-}
-
-static bool IsTransparency(const GADict& group) {
-    return group.IsSet() && GAIsName(group.Get(GNameKey("S")), "Transparency");
-}
-
-GADict GOPage::GetOrCreateGroupDict() {
-    GADict group = GetGroupDict();
-    if (IsTransparency(group)) return group;
-    document_.CheckPermissions(kGOModify);
-    const GADoc& doc = document_.GetGADoc();
-    if (!group.IsSet()) {
-        group = GADict(doc, GAStorage::Indirect);
-        dict_.Put(GNameKey("Group"), group);
-    }
-    group.Put(GNameKey("S"), GAName(doc, GNameKey("Transparency"), GAStorage::Direct));
-    return group;
-}
-
 bool GOPage::IsTransparencyGroup() const {
-    return IsTransparency(GetGroupDict());
+    return GOGroupEntry(dict_).IsTransparency();
 }
 
 void GOPage::RemoveTransparencyGroup() {
     if (!IsTransparencyGroup()) return;
     document_.CheckPermissions(kGOModify);
-    dict_.Remove(GNameKey("Group"));
+    GOGroupEntry(dict_).Remove();
+    blendColorSpace_.Reset();
 }
 
 GOColorSpaceResource* GOPage::GetBlendColorSpace() {
-    if (blendColorSpace_) return blendColorSpace_.Get();
-    const GADict group = GetGroupDict();
-    const GAObject space = group.IsSet() ? group.Get(GNameKey("CS")) : GANull();
-    if (space.IsNull()) return nullptr;
     try {
-        GOColorSpaceResource* found = GOObjectFactory::Get()->GetColorSpace(space);
-        if (found && found->IsUniform()) blendColorSpace_ = found;
+        if (!blendColorSpace_) blendColorSpace_ = GOGroupEntry(dict_).FindColorSpace();
     } catch (const GAException&) {
     }
     return blendColorSpace_.Get();
@@ -347,41 +322,28 @@ GOColorSpaceResource* GOPage::GetBlendColorSpace() {
 
 void GOPage::SetBlendColorSpace(GOColorSpaceResource* space) {
     document_.CheckPermissions(kGOModify);
-    const GNameKey key("CS");
     try {
-        if (space) {
-            GAObject object = space->GetPDFObject();
-            object.CopyToDoc(document_.GetGADoc(), false);
-            GetOrCreateGroupDict().Put(key, object);
-        } else if (const GADict group = GetGroupDict(); group.IsSet()) {
-            group.Remove(key);
-        }
+        GOGroupEntry(dict_).SetColorSpace(space);
     } catch (const GAException&) {
         throw GOSimpleException(kGOBlendSpaceNotSet);
     }
     blendColorSpace_ = space;
 }
 
-bool GOPage::GetGroupFlag(const char* key) const {
-    const GADict group = GetGroupDict();
-    const GAObject flag = group.IsSet() ? group.Get(GNameKey(key)) : GANull();
-    return flag.GetType() == GAType::Bool && flag.ToBool().Get();
-}
-
-void GOPage::SetGroupFlag(const char* key, bool value) {
-    document_.CheckPermissions(kGOModify);
-    GetOrCreateGroupDict().Put(GNameKey(key), GABool(document_.GetGADoc(), value, GAStorage::Direct));
-}
-
 bool GOPage::GetKnockout() const {
-    return GetGroupFlag("K");
+    return GOGroupEntry(dict_).GetFlag(GOGroupEntry::kKnockout);
 }
+
 void GOPage::SetKnockout(bool knockout) {
-    SetGroupFlag("K", knockout);
+    document_.CheckPermissions(kGOModify);
+    GOGroupEntry(dict_).SetFlag(GOGroupEntry::kKnockout, knockout);
 }
+
 bool GOPage::GetIsolated() const {
-    return GetGroupFlag("I");
+    return GOGroupEntry(dict_).GetFlag(GOGroupEntry::kIsolated);
 }
+
 void GOPage::SetIsolated(bool isolated) {
-    SetGroupFlag("I", isolated);
+    document_.CheckPermissions(kGOModify);
+    GOGroupEntry(dict_).SetFlag(GOGroupEntry::kIsolated, isolated);
 }

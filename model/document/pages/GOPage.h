@@ -136,10 +136,6 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     void SaveOriginalContents();
     GAObject GetViewModeEntry(const char* mode, const char* key) const;
     GRect ReadBox(GOBox box) const;
-    GADict GetGroupDict() const;
-    GADict GetOrCreateGroupDict();
-    bool GetGroupFlag(const char* key) const;
-    void SetGroupFlag(const char* key, bool value);
 
     void CollectContentStreams(GArray<GAStream>& streams) const;
     void AcceptContent(GOVisitor& visitor);
