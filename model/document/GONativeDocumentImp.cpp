@@ -146,11 +146,11 @@ class PageImportStrategy : public GADeepCloneStrategy {
 void CopyPage(const GADict& source, const GADict& copy, GACloneStrategy& strategy) {
     strategy.CloneAllEntries(source, copy, copy.GetDoc(), GetKeys().parent);
     for (const auto& [key, type] : GOGetInheritedAttributes()) {
-        if (source.Get(key).GetType() == type) continue;
-        GAObject inherited = GOFindInheritedEntry(source, key, type);
+        if (GOGetAttributeHolder(source, key).Get(key).GetType() == type) continue;
+        GAObject inherited = GOFindInheritedEntry(GOGetPageTreeParent(source), key, type);
         if (inherited.IsNull()) continue;
         inherited.Clone(strategy, copy.GetDoc());
-        copy.Put(key, inherited);
+        GOGetAttributeHolder(copy, key).Put(key, inherited);
     }
 }
 

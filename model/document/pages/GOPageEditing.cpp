@@ -10,6 +10,7 @@
 #include "model/document/GOObjectImpFactory.h"
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageImp.h"
+#include "model/document/pages/GOPageTree.h"
 #include "model/document/resources/GOResourceManager.h"
 #include "model/interactive/GOAnnotation.h"
 #include "pdf/objects/document/GAModifiedStateGuard.h"
@@ -111,21 +112,16 @@ void RestoreEntry(const GADict& page, const GADict& modes, const char* name) {
     page.Put(key, own);
 }
 
-const GNameKey& GetViewModeKey() {
-    static const GNameKey key("TQVM:ViewModeSupport");
-    return key;
-}
-
 }  // namespace
 
 GADict GOPage::GetViewModeDict() const {
-    return GAFindDict(dict_, GetViewModeKey());
+    return GAFindDict(dict_, GOGetViewModeKey());
 }
 
 GADict GOPage::GetOrCreateViewModeDict() {
     if (const GADict modes = GetViewModeDict(); modes.IsSet()) return modes;
     const GADict modes(dict_.GetDoc(), GAStorage::Indirect);
-    dict_.Put(GetViewModeKey(), modes);
+    dict_.Put(GOGetViewModeKey(), modes);
     return modes;
 }
 
@@ -133,7 +129,7 @@ void GOPage::RemoveEmptyViewModeDict() {
     const GADict modes = GetViewModeDict();
     const bool isUsed =
         modes.IsSet() && (modes.Has(GNameKey("UsingAltContents")) || modes.Has(GNameKey("UsingAltCropBox")));
-    if (modes.IsSet() && !isUsed) dict_.Remove(GetViewModeKey());
+    if (modes.IsSet() && !isUsed) dict_.Remove(GOGetViewModeKey());
 }
 
 bool GOPage::HasBox(GOBox box) const {

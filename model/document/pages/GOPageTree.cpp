@@ -119,6 +119,16 @@ const std::array<GOInheritedAttribute, 4>& GOGetInheritedAttributes() {
     return attributes;
 }
 
+const GNameKey& GOGetViewModeKey() {
+    static const GNameKey key("TQVM:ViewModeSupport");
+    return key;
+}
+
+GADict GOGetAttributeHolder(const GADict& page, const GNameKey& key) {
+    const GADict modes = GAFindDict(page, GOGetViewModeKey());
+    return modes.IsSet() && key == GNameKey("Resources") && modes.Has(GNameKey("UsingAltContents")) ? modes : page;
+}
+
 GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType type) {
     GADict node = page;
     for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
@@ -211,9 +221,11 @@ void PutNumber(const GADict& dict, const GNameKey& key, int32_t value) {
 void PassOnAttributes(const GADict& node, const GADict& kid) {
     for (const auto& [key, type] : GOGetInheritedAttributes()) {
         GAObject value = node.Get(key);
-        if (value.GetType() != type || kid.Get(key).GetType() == type) continue;
+        if (value.GetType() != type) continue;
+        const GADict holder = GOGetAttributeHolder(kid, key);
+        if (holder.Get(key).GetType() == type) continue;
         value.CopyToDoc(value.GetDoc(), false);
-        kid.Put(key, value);
+        holder.Put(key, value);
     }
 }
 

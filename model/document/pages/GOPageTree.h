@@ -57,6 +57,11 @@ struct GOInheritedAttribute {
 };
 const std::array<GOInheritedAttribute, 4>& GOGetInheritedAttributes();
 
+// The entry in which a page or annotation keeps its own values while it shows others to other viewers.
+const GNameKey& GOGetViewModeKey();
+// Where the page's own value of such an attribute belongs: in the page, or for Resources after writing back, in there.
+GADict GOGetAttributeHolder(const GADict& page, const GNameKey& key);
+
 // The value that the page has itself or inherits: the first of the type on the way up. The null object without any.
 GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType type);
 
