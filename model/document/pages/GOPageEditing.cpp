@@ -17,7 +17,6 @@
 #include "pdf/objects/filters/GAFilterImps.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
-#include "pdf/objects/walks/GACloneStrategy.h"
 
 // What changes a page: its annotations, the articles that run through it, and its viewing modes.
 //
@@ -30,10 +29,8 @@ GOPageImp& GOPage::GetImp() {
 }
 
 void GOPage::CopyPageDict() {
-    GAObject copy = dict_;
-    GAShallowCloneStrategy sharing;
-    copy.Clone(sharing, dict_.GetDoc());
-    dict_ = copy.ToDict();
+    dict_ = GOCopyPageDict(dict_);
+    annotations_.reset();
 }
 
 static GOPermission GetNeededPermission(const GOAnnotation& annotation) {

@@ -195,6 +195,40 @@ int32_t GOPagePlaces::FindAmongLeaves(const GADict& page) {
 
 namespace {
 
+// What leads from one of the page's own objects to another leads to the other's copy.
+class PageCopyStrategy : public GACloneStrategy {
+  public:
+    explicit PageCopyStrategy(const GADict& page) : own_{page, page.Get(GOGetViewModeKey())} {
+        const GAObject annots = page.Get(GNameKey("Annots"));
+        if (annots.GetType() != GAType::Array) return;
+        own_.insert(annots);
+        for (int32_t i = 0; i < annots.ToArray().GetCount(); ++i) {
+            const GADict annotation = GAAsDict(annots.ToArray().Get(i));
+            if (annotation.IsSet()) own_.insert({annotation, annotation.Get(GOGetViewModeKey())});
+        }
+    }
+
+    GACloneAction GetElementAction(const GAObject& element) override {
+        return !element.IsNull() && own_.contains(element) ? GACloneAction::Clone : GACloneAction::Share;
+    }
+    GACloneAction GetEntryAction(GNameKey, const GAObject& value) override { return GetElementAction(value); }
+
+  private:
+    std::unordered_set<GAObject, GAObjectIdentityHash> own_;
+};
+
+}  // namespace
+
+GADict GOCopyPageDict(const GADict& page) {
+    PageCopyStrategy strategy(page);
+    GAObject copy = page;
+    copy.Clone(strategy, page.GetDoc());
+    copy.ToDict().Remove(GNameKey("B"));
+    return copy.ToDict();
+}
+
+namespace {
+
 class PageTreePreparation {
   public:
     explicit PageTreePreparation(const GADict& root) : seen_{root} {}
@@ -240,12 +274,10 @@ GADict PageTreePreparation::GetKid(const GAArray& kids, int32_t index) {
     if (!kid.IsSet() || seen_.insert(kid).second) return kid;
     if (!GOIsPage(kid)) return {};
     // Two pages with one dictionary: each needs its own to be moved.
-    GAObject copy = kid;
-    GAShallowCloneStrategy sharing;
-    copy.Clone(sharing, kid.GetDoc());
+    const GADict copy = GOCopyPageDict(kid);
     kids.Put(index, copy);
     seen_.insert(copy);
-    return copy.ToDict();
+    return copy;
 }
 
 int32_t PageTreePreparation::Prepare(const GADict& node) {
