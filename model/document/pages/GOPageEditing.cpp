@@ -86,10 +86,11 @@ void GOPage::UnlinkBeads() {
             next.Put(GNameKey("V"), previous);
             previous.Put(GNameKey("N"), next);
         }
-        // Only a thread's first bead leads to the thread.
+        // A thread's first bead has to lead to the thread; the others may.
         const GADict thread = GAFindDict(bead, "T");
-        if (!thread.IsSet()) continue;
+        if (GAFindDict(thread, "F") != bead) continue;
         if (next.IsSet()) {
+            next.Put(GNameKey("T"), thread);
             thread.Put(GNameKey("F"), next);
         } else {
             RemoveThread(thread, document_.GetGADoc().GetCatalog());
