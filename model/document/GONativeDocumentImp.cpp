@@ -11,6 +11,7 @@
 #include "model/document/pages/GOPageLabel.h"
 #include "model/document/pages/GOPageTree.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
 
@@ -120,7 +121,8 @@ bool HasPlace(const GADict& page) {
 // a single link would bring the whole source along.
 class PageImportStrategy : public GADeepCloneStrategy {
   public:
-    explicit PageImportStrategy(const GADoc& target) : target_(target) {}
+    PageImportStrategy(const GADoc& source, const GADoc& target)
+        : sourcePages_(source.GetCatalog().GetDict(GetKeys().pages)), target_(target) {}
 
     GACloneAction GetElementAction(const GAObject& element) override {
         return IsOtherPage(element) ? GACloneAction::Replace : GACloneAction::Clone;
@@ -131,14 +133,20 @@ class PageImportStrategy : public GADeepCloneStrategy {
 
   private:
     bool IsOtherPage(const GAObject& object) {
-        if (object.GetType() != GAType::Dict) return false;
-        const GAObject type = object.ToDict().Get(GetKeys().type);
-        if (type.GetType() != GAType::Name) return false;
-        if (!type.ToName().EqualsText("Page") && !type.ToName().EqualsText("Pages")) return false;
         GAObject copy;
-        return !FindCloneIn(target_, object, copy);
+        return object.GetType() == GAType::Dict && IsPageOrNode(object.ToDict()) && !FindCloneIn(target_, object, copy);
     }
 
+    // Asking the tree means reading all of it, so that is left for what may be a page.
+    bool IsPageOrNode(const GADict& dict) {
+        const GAObject type = dict.Get(GetKeys().type);
+        if (GAIsName(type, "Page") || GAIsName(type, "Pages")) return true;
+        const bool mayBePage =
+            dict.Has(GetKeys().parent) || dict.Has(GNameKey("MediaBox")) || dict.Has(GNameKey("Resources"));
+        return mayBePage && !dict.Has(GNameKey("Subtype")) && sourcePages_.Holds(dict);
+    }
+
+    GOPagePlaces sourcePages_;
     const GADoc target_;
 };
 
@@ -214,7 +222,7 @@ int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int3
     const std::vector<GOPageLabel> labels = ReadLabels(source, std::max(first, 0), pages.size());
     document_.PushDownInheritedAttributes();
     const GADoc& doc = document_.GetGADoc();
-    PageImportStrategy strategy(doc);
+    PageImportStrategy strategy(source.GetGADoc(), doc);
     std::vector<GADict> copies;
     for (const GSharedObject<GOPage>& page : pages) {
         const GRect mediaBox = page->GetBox(GOBox::Media, false, GOPageSpace::User);
