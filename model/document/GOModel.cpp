@@ -33,6 +33,7 @@ static void StopAll() {
     GOVOutputIntentCache::Destroy();
     GOProcessingContext::Terminate();
     GOFontManager::Terminate();
+    GFTerminate();
     GATerminate();
     GCryptTerminate();
 }
