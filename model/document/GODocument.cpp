@@ -16,6 +16,7 @@
 #include "model/document/pages/GOPage.h"
 #include "pdf/objects/document/GADocMessages.h"
 #include "pdf/objects/document/GAUndoManager.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "visitors/GOVisitGuard.h"
 
 // The GODocuments that stand over each GADoc.
@@ -203,6 +204,10 @@ GOOCProperties* GODocument::EnsureOCProperties(bool create) {
         ocProperties_ = std::make_unique<GOOCProperties>(*this);
     }
     return ocProperties_.get();
+}
+
+GADict GODocument::GetOutputIntent(const GAObject& object) const {
+    return object.IsSet() ? GAAsDict(object) : GADict();
 }
 
 GODPartTree* GODocument::GetDPartTree() {

@@ -153,6 +153,8 @@ class GODocument : public GOObject {
     GOXMPMetadata* GetXMPMetadata(bool create);
     // The stored one, lent until the document changes; null when there is none.
     const GOXMPMetadata* GetPrivateXMP();
+    // An element of the catalog's OutputIntents as an output intent; not set for what is no dictionary.
+    GADict GetOutputIntent(const GAObject& object) const;
 
     // Begins a step that Undo and Redo lead to; see GAUndoManager.
     int32_t BeginUndoStep();
