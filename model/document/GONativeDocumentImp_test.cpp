@@ -5,10 +5,12 @@
 #include <random>
 #include <vector>
 
+#include "model/document/GOCloneStrategy.h"
 #include "model/document/GTestDocument.h"
 #include "model/document/pages/GOPageImp.h"
 #include "model/document/pages/GOPageTree.h"
 #include "model/interactive/GOAnnotation.h"
+#include "pdf/objects/document/GADocSaveParams.h"
 #include "pdf/objects/values/GAValues.h"
 
 namespace {
@@ -123,7 +125,7 @@ const std::string kSource = kCatalog +
                             "3 0 obj << /Type /Page /Parent 2 0 R /Annots [<< /Subtype /Link /Dest [4 0 R /Fit] >> "
                             "<< /Subtype /Link /Dest [5 0 R /Fit] >>] >> endobj\n"
                             "4 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 4 9] >> endobj\n"
-                            "5 0 obj << /Type /Page /Parent 2 0 R >> endobj\n"
+                            "5 0 obj << /Parent 2 0 R >> endobj\n"
                             "8 0 obj << /LW 3 >> endobj" +
                             kTrailer;
 
@@ -153,6 +155,53 @@ TEST(GONativeDocumentImpTest, ImportsPagesWithWhatTheyNeed) {
     EXPECT_EQ(GetWidths(*document), (std::vector{7, 4, 100, 7}));
     document->ImportPages(1, *document, 0, 2);
     EXPECT_EQ(GetWidths(*document), (std::vector{7, 7, 4, 4, 100, 7}));
+}
+
+// Edits, saves, opens the file anew and edits again.
+TEST(GONativeDocumentImpTest, KeepsWhatAWrittenPageInherits) {
+    GTestDocument document(kCatalog +
+                           "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 7 9] "
+                           "/Resources << /ExtGState << /A << /LW 3 >> >> >> >> endobj\n"
+                           "3 0 obj << /Type /Page /Parent 2 0 R /Contents 4 0 R >> endobj\n"
+                           "4 0 obj << /Length @ >> stream\n/A gs 0 0 5 5 re S\nendstream endobj" +
+                           kTrailer);
+    const std::string tree = GPrintPage(*document);
+    document->GetPage(0)->WriteBack(*document->GetPage(0)->GetContent());
+    GTestDocument importer(GMakePageText(""));
+    importer->ImportPages(0, *document, 0, 1);
+    EXPECT_EQ(GPrintPage(*importer), tree);
+
+    document->InsertNewPage(0, MakeBox(1));
+    GADoc(document->GetGADoc()).Save(GADocSaveParams());
+    GODocument reopened(document->GetPathName());
+    reopened.DeletePage(0);
+    reopened.GetPage(0)->RestoreContents();
+    EXPECT_EQ(GPrintPage(reopened), tree);
+}
+
+TEST(GONativeDocumentImpTest, GivesACopyItsOwnAnnotationsAndViewingModes) {
+    GTestDocument document(kCatalog +
+                           "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 7 9] >> endobj\n"
+                           "3 0 obj << /Type /Page /Parent 2 0 R /Annots 4 0 R /B [] >> endobj\n"
+                           "4 0 obj [5 0 R 6 0 R] endobj\n"
+                           "5 0 obj << /Subtype /Text /P 3 0 R /Popup 6 0 R >> endobj\n"
+                           "6 0 obj << /Subtype /Popup /Parent 5 0 R >> endobj" +
+                           kTrailer);
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    page->SetAltCropBox({5, 5, 6, 6});
+    GOCloneStrategyShallow sharing;
+    const GSharedObject<GOPage> clone = new GOPage(*page, sharing);
+    document->InsertPage(1, clone);
+    page->RestoreCropBox();
+    clone->RestoreCropBox();
+
+    const GADict copy = clone->GetPageDict();
+    EXPECT_FALSE(copy.Has(GNameKey("CropBox")));
+    EXPECT_FALSE(copy.Has(GNameKey("B")));
+    const GAArray annots = copy.GetArray(GNameKey("Annots"));
+    EXPECT_EQ(annots.GetDict(0).Get(GNameKey("P")), copy);
+    EXPECT_EQ(annots.GetDict(0).Get(GNameKey("Popup")), annots.Get(1));
+    EXPECT_EQ(page->GetAnnotations()[0]->GetDict().Get(GNameKey("P")), page->GetPageDict());
 }
 
 TEST(GONativeDocumentImpTest, ReportsPagesThatAreNotThere) {
@@ -186,6 +235,8 @@ TEST(GOPageEditingTest, TakesDeletedPagesOutOfArticles) {
     EXPECT_EQ(bead, document->GetPage(0)->GetPageDict().GetArray(GNameKey("B")).Get(0));
     EXPECT_EQ(bead.Get(GNameKey("N")), bead);
     EXPECT_EQ(bead.Get(GNameKey("V")), bead);
+    document->DeletePage(0);
+    EXPECT_EQ(threads.GetCount(), 0);
 }
 
 TEST(GOPageEditingTest, ShowsOthersAnotherCropBox) {
@@ -229,6 +280,13 @@ TEST(GOPageEditingTest, AddsAndRemovesAnnotations) {
     page->AddAnnotation(makeNote());
     ASSERT_EQ(page->GetAnnotations().GetCount(), 2);
     EXPECT_EQ(page->GetPageDict().GetArray(GNameKey("Annots")).GetCount(), 2);
+    GOAnnotation& note = *page->GetAnnotations()[0];
+    for (const auto set : {&GOAnnotation::SetA, &GOAnnotation::SetAA}) {
+        const int32_t entries = note.GetDict().GetCount();
+        (note.*set)(GADict(document->GetGADoc(), GAStorage::Direct));
+        (note.*set)(GADict());
+        EXPECT_EQ(note.GetDict().GetCount(), entries);
+    }
     while (!page->GetAnnotations().IsEmpty()) EXPECT_TRUE(page->RemoveAnnotation(*page->GetAnnotations()[0]));
     EXPECT_FALSE(page->GetPageDict().Has(GNameKey("Annots")));
 }

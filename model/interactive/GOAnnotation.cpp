@@ -230,18 +230,22 @@ GOAnnotation* GOAnnotation::GetPopup() {
     return popup_.get();
 }
 
+static void PutOrRemove(const GADict& dict, GNameKey key, const GAObject& value) {
+    value.IsSet() ? dict.Put(key, value) : dict.Remove(key);
+}
+
 bool GOAnnotation::GetA(GADict& action) const {
     return ReadDict("A", action);
 }
 void GOAnnotation::SetA(const GADict& action) {
-    ChangeEntry(GNameKey("A"), [&] { dict_.Put(GNameKey("A"), action); });
+    ChangeEntry(GNameKey("A"), [&] { PutOrRemove(dict_, GNameKey("A"), action); });
 }
 
 bool GOAnnotation::GetAA(GADict& actions) const {
     return ReadDict("AA", actions);
 }
 void GOAnnotation::SetAA(const GADict& actions) {
-    ChangeEntry(GNameKey("AA"), [&] { dict_.Put(GNameKey("AA"), actions); });
+    ChangeEntry(GNameKey("AA"), [&] { PutOrRemove(dict_, GNameKey("AA"), actions); });
 }
 
 // Viewing modes. Neither the document's modified state nor its undo history knows of them.
