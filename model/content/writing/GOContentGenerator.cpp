@@ -364,8 +364,9 @@ void GOContentGenerator::BeginForm(GOForm& form) {
     if (!isElementLevelPushed_) PushState();
     const bool isChanged = form.NeedsRegeneration();
     if (isChanged) {
-        WriteBlending(GetElementState(form));
-        FlushExtGState();
+        const GOGraphicsState state = GetElementState(form);
+        WriteExtGStateChanges(state);
+        WriteRenderingIntent(state);
     } else {
         WriteFormState(form);
     }
