@@ -167,6 +167,11 @@ void GOForm::RegenerateContent(bool compress) {
     const GAObject oldResources = form.Get(kResources);
     if (oldResources.GetType() == GAType::Dict) resources->ReadResources(oldResources.ToDict());
     const GAStream stream = GOWriteContentStream(*content_, *resources, form, compress);
+    const GADict indirect(doc, GAStorage::Indirect);
+    GAShallowCloneStrategy sharing;
+    resources->GetResourcesDict().CopyEntriesTo(indirect, sharing);
+    resources->SetResourcesDict(indirect);
+    stream.GetDict().Put(kResources, indirect);
     StoreResource(GOObjectFactory::Get()->GetXObjectResource(stream));
     resources_ = std::move(resources);
     content_->ClearChanged();
