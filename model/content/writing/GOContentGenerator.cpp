@@ -1,6 +1,7 @@
 #include "model/content/writing/GOContentGenerator.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "colour/spaces/patterns/GOShading.h"
 #include "colour/spaces/patterns/GOShadingResource.h"
@@ -123,12 +124,20 @@ static bool HasSameLinearPart(const GMatrix& a, const GMatrix& b) {
     return a.a == b.a && a.b == b.b && a.c == b.c && a.d == b.d;
 }
 
+bool GOContentGenerator::IsSingular(const GMatrix& m) {
+    // What is written has five digits: so the rows may be that far from parallel and still come out so.
+    constexpr double kPrecision = 1e-4, kSmallest = 1e-20;
+    const double determinant = std::fabs(m.a * m.d - m.b * m.c);
+    return determinant < kSmallest || determinant < kPrecision * std::fabs(m.a * m.d);
+}
+
 // Closes the levels from whose state there is no way to the element's: what only Q takes back.
 void GOContentGenerator::RestoreElementState(const GOElement& element) {
     if (isBaseWithoutIntent_ && element.GetRenderingIntent().IsEmpty()) {
         while (levels_.size() > 1 && !Top().intent.IsEmpty()) PopState();
     }
     while (!clips_.BeginsWith(element.GetClipGroup(), Top().clip)) PopState();
+    while (levels_.size() > 1 && IsSingular(Top().state.GetMatrix())) PopState();
 
     const GMatrix& wanted = element.GetMatrix();
     for (size_t i = levels_.size(); i-- > 0 && levels_[i].clip == Top().clip;) {

@@ -79,6 +79,8 @@ class GOContentGenerator : public GOVDefault {
     GOGeneratorLevel& Top() { return levels_.back(); }
     bool PushState();
     void PopState();
+    // No cm leads back from such a matrix.
+    static bool IsSingular(const GMatrix& matrix);
     void RestoreElementState(const GOElement& element);
 
     void EndTextObject();

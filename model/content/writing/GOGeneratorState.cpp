@@ -164,6 +164,7 @@ void GOContentGenerator::WriteMatrix(const GMatrix& matrix) {
     const bool isMovedOnly =
         matrix.a == present.a && matrix.b == present.b && matrix.c == present.c && matrix.d == present.d;
     if (!isElementLevelPushed_ && !isMovedOnly) isElementLevelPushed_ = PushState();
+    if (IsSingular(matrix)) PushState();
     EndTextObject();
     out_.WriteMatrix(matrix * present.GetInverse());
     out_.Write("cm\n");
