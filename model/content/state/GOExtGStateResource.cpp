@@ -69,6 +69,15 @@ void ApplySoftMask(GOGraphicsState& state, const GAObject& value, const GADict&)
     state.SetSoftMask(mask);
 }
 
+// What is no font with its size is passed over: the text may well have another.
+void ApplyFont(GOGraphicsState& state, const GAObject& value, const GADict&) {
+    if (value.GetType() != GAType::Array) return;
+    const GAObject font = value.ToArray().Get(0), size = value.ToArray().Get(1);
+    if (font.GetType() != GAType::Dict || size.GetType() != GAType::Number) return;
+    state.SetFont(GOObjectFactory::Get()->GetFontResource(font.ToDict()));
+    state.SetFontSize(size.ToNumber().GetReal());
+}
+
 using State = GOGraphicsState;
 
 template <void (State::*Set)(double)>
@@ -120,6 +129,7 @@ const Entry* FindEntry(GNameKey key) {
         {GNameKey("ML"), ApplyReal<&State::SetMiterLimit>, {}},
         {GNameKey("FL"), ApplyReal<&State::SetFlatness>, {}},
         {GNameKey("D"), ApplyDash, {}},
+        {GNameKey("Font"), ApplyFont, {}},
         {GNameKey("RI"),
          [](State& state, const GAObject& value, const GADict&) { state.SetRenderingIntent(value.ToName().GetName()); },
          {}},
