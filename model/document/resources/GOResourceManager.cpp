@@ -284,6 +284,13 @@ GAObject GOResourceManager::FindEquivalentExtGState(const GAObject& state) const
     return {};
 }
 
+// A resource that was made in the scratch document moves to the first document that names it. Any other stays with
+// those who use it where it is, and so do the device spaces, which all documents share.
+static bool IsHomeless(const GOResource& resource) {
+    const GAObject& object = resource.GetPDFObject();
+    return object.GetType() != GAType::Name && object.GetDoc() == GADoc::GetDefault();
+}
+
 // Names are numbered. Where many are taken, trying a number behind all of them saves most of the search.
 const GBuffer& GOResourceManager::AddResource(GOResource& resource, CategoryIndex index) {
     const GADict entries = EnsureCategoryDict(index);
@@ -296,10 +303,12 @@ const GBuffer& GOResourceManager::AddResource(GOResource& resource, CategoryInde
         if (entries.Has(GNameKey(name))) name = makeName(int64_t(number) + count);
     } while (entries.Has(GNameKey(name)));
 
-    if (GAObject object = resource.GetPDFObject(); object.CopyToDoc(doc_, false)) resource.ReplacePDFObject(object);
-    const GAObject& object = resource.GetPDFObject();
+    GAObject object = resource.GetPDFObject();
+    const bool isMoved = IsHomeless(resource);
+    if (object.CopyToDoc(doc_, false) && isMoved) resource.ReplacePDFObject(object);
     entries.Put(GNameKey(name), object);
     cache_[index].insert_or_assign(name, object);
+    objectNames_.insert_or_assign(resource.GetPDFObject(), name);
     return objectNames_.insert_or_assign(object, name).first->second;
 }
 

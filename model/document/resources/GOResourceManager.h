@@ -113,7 +113,6 @@ class GOResourceManager {
     void NoteChildUse(const GOResourceManager& child, const GBuffer& name);
     void MakeResourcesDictDirect();
     void PurgeCaches();
-    void ForgetName(const GAObject& object, const GBuffer& name);
     void DropUnusedEntries();
     bool IsUsed(CategoryIndex index, const GBuffer& name) const;
     void CompleteProcedureSet();

@@ -44,20 +44,11 @@ void GOResourceManager::WriteResources() {
     }
 }
 
-// An object may have another name too.
-void GOResourceManager::ForgetName(const GAObject& object, const GBuffer& name) {
-    const auto known = objectNames_.find(object);
-    if (known != objectNames_.end() && known->second == name) objectNames_.erase(known);
-}
-
 void GOResourceManager::PurgeCaches() {
     for (auto& cache : cache_) {
-        std::erase_if(cache, [&](const auto& entry) {
-            if (usedNames_.contains(entry.first)) return false;
-            ForgetName(entry.second, entry.first);
-            return true;
-        });
+        std::erase_if(cache, [&](const auto& entry) { return !usedNames_.contains(entry.first); });
     }
+    std::erase_if(objectNames_, [&](const auto& entry) { return !usedNames_.contains(entry.second); });
 }
 
 bool GOResourceManager::IsUsed(CategoryIndex index, const GBuffer& name) const {
@@ -82,10 +73,7 @@ void GOResourceManager::DropUnusedEntries() {
         GNameKey name;
         GAObject entry;
         for (GADictIterator entries(value.ToDict()); entries.Next(name, entry);) {
-            if (!IsUsed(index, name.GetBuffer())) {
-                ForgetName(entry, name.GetBuffer());
-                continue;
-            }
+            if (!IsUsed(index, name.GetBuffer())) continue;
             entry.CopyToDoc(doc_, false);
             kept.Put(name, entry);
         }
