@@ -9,7 +9,3 @@ class GOResourceManager;
 // A new stream with the content, and with the entries of the old stream's dictionary but for its name and resources.
 // The resources come from the manager, which has to stand over a dictionary that nobody else uses, or over none.
 GAStream GOWriteContentStream(GOContent& content, GOResourceManager& resources, const GADict& oldDict, bool compress);
-
-// Whether something that the resources name, directly or not, has no resources of its own, and so looks for names in
-// those of the page.
-bool GOAreResourcesBorrowed(const GADict& resources);

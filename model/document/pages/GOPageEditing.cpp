@@ -3,7 +3,7 @@
 #include "foundation/containers/GArray.h"
 #include "foundation/messages/GException.h"
 #include "foundation/signals/GProgress.h"
-#include "model/content/parsing/GOContentStream.h"
+#include "model/content/elements/GOContent.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/writing/GOContentGenerator.h"
 #include "model/document/GODocument.h"
@@ -175,7 +175,14 @@ void GOPage::SaveOriginalContents() {
     modes.Put(mark, GABool(dict_.GetDoc(), true, GAStorage::Direct));
 }
 
-// Forms and fonts without resources of their own go on looking for names in the page's, so that these all stay then.
+static bool HasAppearances(const GADict& page) {
+    const GAObject annots = page.Get(GNameKey("Annots"));
+    for (int32_t i = 0; annots.GetType() == GAType::Array && i < annots.ToArray().GetCount(); ++i) {
+        if (GAFindDict(GAAsDict(annots.ToArray().Get(i)), "AP").IsSet()) return true;
+    }
+    return false;
+}
+
 void GOPage::WriteBack(GOContent& content) {
     if (!content.IsComplete()) return;
     const GADoc doc = dict_.GetDoc();
@@ -186,9 +193,8 @@ void GOPage::WriteBack(GOContent& content) {
 
     GOResourceManager resources(GADict(doc, GAStorage::Direct));
     resources.SetParent(GetResourceManager()->GetParent());
-    const GADict own = GetResourceManager()->EnsureResourcesDict();
-    resources.ReadResources(own);
-    resources.SetKeepExistingEntries(GOAreResourcesBorrowed(own));
+    resources.ReadResources(GetResourceManager()->EnsureResourcesDict());
+    if (HasAppearances(dict_)) resources.NoteNestedContent();
     GBuffer data;
     {
         GOContentGenerator generator(data, resources);

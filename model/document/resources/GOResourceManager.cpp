@@ -12,6 +12,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOException.h"
 #include "pdf/objects/document/GAUndoManager.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
 
@@ -256,7 +257,15 @@ GADict GOResourceManager::EnsureCategoryDict(CategoryIndex index) {
     return entries;
 }
 
+static bool HasContent(const GOResource& resource) {
+    if (resource.IsKindOf(GOType::ExtGStateResource))
+        return GAFindDict(resource.GetPDFObject().ToDict(), "SMask").IsSet();
+    return resource.IsKindOf(GOType::FormResource) || resource.IsKindOf(GOType::TilingColorSpace) ||
+           resource.IsKindOf(GOType::Type3FontResource);
+}
+
 GBuffer GOResourceManager::GetResourceName(GOResource& resource) {
+    if (HasContent(resource)) NoteNestedContent();
     const GBuffer& name = GetOrAddName(resource);
     usedNames_.insert(name);
     GBuffer escaped;
@@ -284,6 +293,11 @@ GAObject GOResourceManager::FindEquivalentExtGState(const GAObject& state) const
     return {};
 }
 
+bool GOResourceManager::IsNameTaken(CategoryIndex index, const GBuffer& name) const {
+    const GADict entries = GAFindDict(resources_, GetCategory(index).key);
+    return (entries.IsSet() && entries.Has(GNameKey(name))) || (parent_ && parent_->IsNameTaken(index, name));
+}
+
 // A resource that was made in the scratch document moves to the first document that names it. Any other stays with
 // those who use it where it is, and so do the device spaces, which all documents share.
 static bool IsHomeless(const GOResource& resource) {
@@ -300,8 +314,8 @@ const GBuffer& GOResourceManager::AddResource(GOResource& resource, CategoryInde
     GBuffer name;
     do {
         name = makeName(++number);
-        if (entries.Has(GNameKey(name))) name = makeName(int64_t(number) + count);
-    } while (entries.Has(GNameKey(name)));
+        if (IsNameTaken(index, name)) name = makeName(int64_t(number) + count);
+    } while (IsNameTaken(index, name));
 
     GAObject object = resource.GetPDFObject();
     const bool isMoved = IsHomeless(resource);

@@ -83,6 +83,10 @@ class GOResourceManager {
     void WriteResources();
     // For a dictionary that several contents share: writing one of them only adds.
     void SetKeepExistingEntries(bool keep) { keepExistingEntries_ = keep; }
+    // A form, pattern, glyph, soft mask or appearance looks here for the names that its own resources lack, and only
+    // parsing it would tell which: so none is dropped. Naming such a resource says the same.
+    void NoteNestedContent() { hasNestedContent_ = true; }
+    bool HasNestedContent() const { return hasNestedContent_; }
 
     GADoc GetDocument() const { return doc_; }
     const GADict& GetResourcesDict() const { return resources_; }
@@ -117,6 +121,8 @@ class GOResourceManager {
     bool IsUsed(CategoryIndex index, const GBuffer& name) const;
     void CompleteProcedureSet();
     const GBuffer& GetOrAddName(GOResource& resource);
+    // Here or above: a new name must not hide one that a nested content finds there.
+    bool IsNameTaken(CategoryIndex index, const GBuffer& name) const;
     const GBuffer& AddResource(GOResource& resource, CategoryIndex index);
     GADict EnsureCategoryDict(CategoryIndex index);
     // Not set when there is none.
@@ -137,6 +143,7 @@ class GOResourceManager {
     GADoc doc_;
     bool changed_ = false;
     bool keepExistingEntries_ = false;
+    bool hasNestedContent_ = false;
     GOResourceManager* parent_ = nullptr;
     std::unique_ptr<GOResourceManager> ownedParent_;
     std::unordered_set<GOResourceManager*> children_;

@@ -35,7 +35,7 @@ void GOResourceManager::WriteResources() {
     nameCounters_ = {};
     if (!resources_.IsSet()) return;
     try {
-        if (!keepExistingEntries_) {
+        if (!keepExistingEntries_ && !hasNestedContent_) {
             PurgeCaches();
             DropUnusedEntries();
         }
