@@ -141,9 +141,7 @@ GSharedObject<GOColorSpaceResource> GOTilingColorSpace::WriteContent(bool compre
     GODocument::CheckPermissions(doc, kGOModify);
     GOResourceManager resources(doc);
     // Images without a space of their own count on these.
-    if (GOColorSpaceResource* gray = GetResourceManager()->GetDefaultGray()) resources.SetDefaultGray(gray);
-    if (GOColorSpaceResource* rgb = GetResourceManager()->GetDefaultRGB()) resources.SetDefaultRGB(rgb);
-    if (GOColorSpaceResource* cmyk = GetResourceManager()->GetDefaultCMYK()) resources.SetDefaultCMYK(cmyk);
+    resources.CopyDefaultSpaces(*GetResourceManager());
     const GAStream stream = GOWriteContentStream(*content_, resources, GetDict(), compress);
     content_.reset();
     return GOObjectFactory::Get()->GetColorSpace(stream);

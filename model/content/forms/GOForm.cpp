@@ -165,7 +165,11 @@ void GOForm::RegenerateContent(bool compress) {
     auto resources = std::make_unique<GOResourceManager>(GADict(doc, GAStorage::Direct));
     resources->SetParent(GetResourceManager()->GetParent());
     const GAObject oldResources = form.Get(kResources);
-    if (oldResources.GetType() == GAType::Dict) resources->ReadResources(oldResources.ToDict());
+    if (oldResources.GetType() == GAType::Dict) {
+        resources->ReadResources(oldResources.ToDict());
+    } else if (GOResourceManager* page = resources->GetParent()) {
+        resources->CopyDefaultSpaces(*page);
+    }
     const GAStream stream = GOWriteContentStream(*content_, *resources, form, compress);
     const GADict indirect(doc, GAStorage::Indirect);
     GAShallowCloneStrategy sharing;

@@ -15,6 +15,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
 #include "model/resources/images/GOImage.h"
+#include "pdf/objects/document/GADocSaveParams.h"
 #include "pdf/objects/values/GAValues.h"
 
 namespace {
@@ -69,10 +70,15 @@ TEST(GOContentGeneratorTest, WritesOnlyWhatChanges) {
          "q\n/A BMC\n/B << /N 1\n>>\nBDC\n0 g\n0 0 1 1 re\nf\nEMC\n0 0 2 2 re\nf\nEMC\n/C MP\n/D BMC\nEMC\nQ\n"},
         {"BX 0 0 1 1 re f unknown EX 0 0 2 2 re f", "q\nBX\n0 g\n0 0 1 1 re\nf\nEX\n0 0 2 2 re\nf\nQ\n"},
         {"BI /W 2 /H 1 /BPC 8 /CS /G ID ab\nEI", "q\nBI\n/BPC 8\n/H 1\n/W 2\n/CS /DeviceGray\nID\nab\nEI\nQ\n"},
+        {"2 0 0 2 0 0 cm 0 0 9 9 re W n q 0 0 0 0 0 0 cm 0 0 5 5 re f Q .5 0 0 .5 0 0 cm 0 0 7 7 re f",
+         "q\n2 0 0 2 0 0 cm\n0 0 9 9 re\nW\nn\nq\n0 0 0 0 0 0 cm\n0 g\n0 0 5 5 re\nf\nQ\nq\n0.5 0 0 0.5 0 0 cm\n0 g\n"
+         "0 0 7 7 re\nf\nQ\nQ\n"},
+        {"BT /G gs (a) Tj ET", "q\n0 g\nBT\n0 Tr\n/F1 7 Tf\n1 0 0 1 0 0 Tm\n[(a)] TJ\nET\nQ\n"},
         {"/R#20I ri 0 0 1 1 re f", "q\n/R#20I ri\n0 g\n0 0 1 1 re\nf\nQ\n"},
     };
     for (const auto& test : cases) {
-        GTestDocument document(GMakePageText(test.content, "/Font << /F 10 0 R >>",
+        GTestDocument document(GMakePageText(test.content,
+                                             "/Font << /F 10 0 R >> /ExtGState << /G << /Font [10 0 R 7] >> >>",
                                              "10 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj"));
         EXPECT_EQ(Write(*document), test.written) << test.content;
     }
@@ -84,13 +90,15 @@ TEST(GOContentGeneratorTest, KeepsThePage) {
     GTestDocument document(GMakePageText(
         "/G gs 2 w [3 1] 1 d 0.5 0 0 0.5 3 4 cm 0 0 40 40 re W n 1 0 0 RG 0 0 m 9 9 l S /X Do q 9 0 0 9 0 0 cm /I Do Q "
         "/Pattern cs /P scn 0 0 5 5 re f* BT /T 9 Tf 7 Tr 4 4 Td (clip) Tj 9 0 Td (more) Tj ET 0 0 30 30 re B "
-        "/CSP cs 1 0 0 /U scn 0 0 5 5 re f /S sh",
-        "/ExtGState << /G << /ca 0.5 /BM /Multiply /SMask << /S /Luminosity /G 11 0 R >> >> >> "
-        "/XObject << /X 10 0 R /I 12 0 R >> /Pattern << /P 13 0 R /U 14 0 R >> /Font << /T 15 0 R >> "
+        "/CSP cs 1 0 0 /U scn 0 0 5 5 re f /S sh /Group Do",
+        "/ExtGState << /G << /ca 0.5 /BM /Multiply /SMask << /S /Luminosity /G 11 0 R >> >> /One << /ca 1 /BM /Normal "
+        ">> >> "
+        "/XObject << /X 10 0 R /I 12 0 R /Group 11 0 R >> /Pattern << /P 13 0 R /U 14 0 R >> /Font << /T 15 0 R >> "
         "/ColorSpace << /CSP [/Pattern /DeviceRGB] >> /Shading << /S << /ShadingType 2 /ColorSpace /DeviceGray "
         "/Coords [0 0 9 0] /Function << /FunctionType 2 /Domain [0 1] /N 1 >> >> >>",
-        "10 0 obj " + formStart + ">> stream\n0 0 5 5 re S 0 1 0 rg 2 0 0 2 0 0 cm 0 0 3 3 re f\nendstream endobj\n" +
-            "11 0 obj " + formStart +
+        "10 0 obj " + formStart +
+            ">> stream\n0 0 5 5 re S /One gs 0 1 0 rg 2 0 0 2 0 0 cm 0 0 3 3 re f\nendstream endobj\n" + "11 0 obj " +
+            formStart +
             "/Group << /S /Transparency /CS /DeviceGray >> >> stream\n0 0 5 5 re f\nendstream "
             "endobj\n12 0 obj << /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray "
             "/Length @ >> stream\na\nendstream endobj\n"
@@ -119,14 +127,18 @@ TEST(GOContentGeneratorTest, KeepsThePage) {
         form.GetContent()->MarkChanged();
         page->WriteBack(content);
         EXPECT_FALSE(form.GetResource()->GetPDFObject() == old);
+        EXPECT_TRUE(form.GetResource()->GetStream().GetDict().Get(GNameKey("Resources")).IsIndirect());
         ++changed;
     }
-    EXPECT_EQ(changed, 1);
+    EXPECT_EQ(changed, 2);
+    EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
+    EXPECT_EQ(Print(*page), tree);
+    page->WriteBack(content);
     EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
 
     page->RestoreContents();
     EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
-    EXPECT_EQ(GetNames(page->GetPageDict().GetDict(GNameKey("Resources")), "XObject"), "I X ");
+    EXPECT_EQ(GetNames(page->GetPageDict().GetDict(GNameKey("Resources")), "XObject"), "Group I X ");
 }
 
 TEST(GOContentGeneratorTest, KeepsTheResourcesThatAreUsed) {
@@ -151,6 +163,78 @@ TEST(GOContentGeneratorTest, KeepsTheResourcesThatAreUsed) {
     EXPECT_NE(tree.find("Separation 0.5"), std::string::npos);
     Write(*document);
     EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
+}
+
+// A page that needs a colour space of its resources which its own content doesn't name.
+struct HiddenUseCase {
+    const char *name, *content, *resources, *entry;
+    const char* page = "";
+};
+
+const HiddenUseCase kHiddenUseCases[] = {
+    {"FormThatLacksAName", "/X Do", "/XObject << /X 10 0 R >>", "Spot "},
+    {"SoftMask", "/G gs 0 0 1 1 re f", "/ExtGState << /G << /SMask << /S /Alpha /G 10 0 R >> >> >>", "Spot "},
+    {"Pattern", "/Pattern cs /P scn 0 0 1 1 re f", "/Pattern << /P 11 0 R >>", "Spot "},
+    {"Appearance", "0 0 1 1 re f", "", "Spot ", "/Annots [<< /Subtype /Stamp /Rect [0 0 9 9] /AP << /N 10 0 R >> >>]"},
+    {"DefaultUnderPalette", "/I Do", "/XObject << /I 12 0 R >>", "DefaultRGB "},
+    {"DefaultUnderSeparation", "/Spot cs 1 scn 0 0 1 1 re f", "", "DefaultRGB "},
+    {"DefaultUnderShadingPattern", "/Pattern cs /P scn 0 0 1 1 re f", "/Pattern << /P 14 0 R >>", "DefaultRGB "},
+    {"DefaultInForm", "/X Do", "/XObject << /X 15 0 R >>", "DefaultRGB "},
+    {"DefaultOfDeviceColor", "1 0 0 rg 0 0 1 1 re f", "", "DefaultRGB "},
+};
+
+class GOHiddenUseTest : public testing::TestWithParam<HiddenUseCase> {};
+
+TEST_P(GOHiddenUseTest, KeepsTheEntry) {
+    const HiddenUseCase& test = GetParam();
+    const std::string resources = std::string("/Resources << ") + test.resources +
+                                  " /ColorSpace << /Spot [/Separation /Spot /DeviceRGB 13 0 R] "
+                                  "/DefaultRGB [/CalRGB << /WhitePoint [0.9 1 1.1] /Gamma [2 2 2] >>] >> >>";
+    const std::string inSpot =
+        " /BBox [0 0 9 9] /Resources << >> /Length @ >> stream\n/Spot cs 1 scn 0 0 1 1 re f\nendstream endobj\n";
+    for (const bool isInherited : {false, true}) {
+        GTestDocument document(
+            "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
+            "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 " +
+            (isInherited ? resources : "") +
+            " >> endobj\n"
+            "3 0 obj << /Type /Page /Parent 2 0 R /Contents 4 0 R " +
+            (isInherited ? "" : resources) + test.page +
+            " >> endobj\n"
+            "4 0 obj << /Length @ >> stream\n" +
+            test.content +
+            "\nendstream endobj\n"
+            "10 0 obj << /Subtype /Form" +
+            inSpot + "11 0 obj << /PatternType 1 /PaintType 1 /XStep 9 /YStep 9" + inSpot +
+            "12 0 obj << /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace [/Indexed /DeviceRGB 0 "
+            "(abc)] /Length @ >> stream\na\nendstream endobj\n"
+            "13 0 obj << /FunctionType 2 /Domain [0 1] /N 1 /C0 [0 0 0] /C1 [1 0 0] >> endobj\n"
+            "14 0 obj << /PatternType 2 /Shading << /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 9 0] /Function "
+            "13 0 R >> >> endobj\n"
+            "15 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n1 0 0 rg 0 0 1 1 re f\nendstream endobj\n"
+            "trailer << /Root 1 0 R >>");
+        Write(*document);
+        const GADict written = document->GetPage(0)->GetPageDict().GetDict(GNameKey("Resources"));
+        EXPECT_NE(GetNames(written, "ColorSpace").find(test.entry), std::string::npos) << isInherited;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, GOHiddenUseTest, testing::ValuesIn(kHiddenUseCases),
+                         [](const auto& test) { return test.param.name; });
+
+TEST(GOContentGeneratorTest, LeavesAnotherDocumentItsResources) {
+    GTestDocument source(GMakePageText("BT /F 9 Tf (a) Tj ET", "/Font << /F 10 0 R >>",
+                                       "10 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj"));
+    const GSharedObject<GOPage> page = source->GetPage(0);
+    const std::string tree = Print(*page);
+    {
+        GTestDocument target(GMakePageText(""));
+        target->GetPage(0)->WriteBack(*page->GetContent());
+        GADoc(target->GetGADoc()).Save(GADocSaveParams());
+        EXPECT_EQ(Print(*GGetWrittenPage(*target)), tree);
+    }
+    Write(*source);
+    EXPECT_EQ(Print(*GGetWrittenPage(*source)), tree);
 }
 
 TEST(GOContentGeneratorTest, TellsDefaultSpacesFromDeviceSpaces) {

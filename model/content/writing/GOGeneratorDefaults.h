@@ -13,7 +13,8 @@ class GOResourceManager;
 // A viewer paints every device colour in the default space of its family. The content's objects hold the space that
 // they mean: the default space where the content was read so, a device space where somebody set one. So a default space
 // stays among the resources while no object means the device space itself, and its colours are written as device
-// colours. Otherwise it goes, and its colours are written in it by name.
+// colours. Otherwise it goes, and its colours are written in it by name. A default space that the content's owner
+// only inherits always stays: the content was read without it, and its device colours mean what viewers make of them.
 class GOGeneratorDefaults {
   public:
     GOGeneratorDefaults() = default;

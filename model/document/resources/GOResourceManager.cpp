@@ -229,6 +229,13 @@ void GOResourceManager::SetDefaultCMYK(GOColorSpaceResource* space) {
     SetDefaultSpace("DefaultCMYK", space);
 }
 
+void GOResourceManager::CopyDefaultSpaces(GOResourceManager& other) {
+    if (!other.resources_.IsSet() && other.parent_) return CopyDefaultSpaces(*other.parent_);
+    if (GOColorSpaceResource* gray = other.GetDefaultGray()) SetDefaultGray(gray);
+    if (GOColorSpaceResource* rgb = other.GetDefaultRGB()) SetDefaultRGB(rgb);
+    if (GOColorSpaceResource* cmyk = other.GetDefaultCMYK()) SetDefaultCMYK(cmyk);
+}
+
 void GOResourceManager::SetDefaultSpace(const char* name, GOColorSpaceResource* space) {
     const GBuffer key = GBuffer::Borrow(name);
     auto& cache = cache_[kColorSpace];

@@ -68,6 +68,8 @@ class GOResourceManager {
     void SetDefaultGray(GOColorSpaceResource* space);
     void SetDefaultRGB(GOColorSpaceResource* space);
     void SetDefaultCMYK(GOColorSpaceResource* space);
+    // Those that the other has, or inherits when it has no dictionary.
+    void CopyDefaultSpaces(GOResourceManager& other);
 
     // The name of the resource in this dictionary, as content writes it but for the slash. One that isn't there yet is
     // added; a graphics state equal to one that is there goes by the name of that.
