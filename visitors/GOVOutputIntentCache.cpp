@@ -12,7 +12,9 @@
 
 class GOVOutputIntentCache::Listener : public GReceiver<GADoc> {
   public:
-    explicit Listener(GOVOutputIntentCache& cache) : cache_(cache) { Subscribe(GASignalReleaseCaches); }
+    explicit Listener(GOVOutputIntentCache& cache) : cache_(cache) {
+        for (int32_t id : {GASignalReleaseCaches, GASignalDidUndo, GASignalDidRedo}) Subscribe(id);
+    }
     void OnMessage(int32_t, const GADoc& doc) override {
         std::erase_if(cache_.profiles_, [&](const auto& entry) { return entry.first == doc; });
     }

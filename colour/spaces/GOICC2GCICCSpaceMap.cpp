@@ -6,6 +6,7 @@
 #include "foundation/messages/GException.h"
 #include "foundation/signals/GSignal.h"
 #include "foundation/streams/GInStream.h"
+#include "model/document/errors/GOHandles.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/document/GADocMessages.h"
 #include "pdf/objects/values/GAArray.h"
@@ -15,7 +16,7 @@ class GOICC2GCICCSpaceMap::Listener : public GReceiver<GADoc> {
   public:
     explicit Listener(GOICC2GCICCSpaceMap& map) : map_(map) { Subscribe(GASignalReleaseCaches); }
     void OnMessage(int32_t, const GADoc& doc) override {
-        std::erase_if(map_.spaces_, [&](const auto& entry) { return entry.first.GetDoc() == doc; });
+        std::erase_if(map_.spaces_, [&](const auto& entry) { return GOIsDeadOrOf(entry.first, doc); });
     }
 
   private:

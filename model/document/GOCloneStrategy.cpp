@@ -3,6 +3,7 @@
 #include "model/content/clips/GOClippingObject.h"
 #include "model/content/state/GOSoftMaskDict.h"
 #include "model/document/GOObjectFactory.h"
+#include "model/document/errors/GOHandles.h"
 #include "model/document/resources/GOResource.h"
 
 GOCloneStrategy::GOCloneStrategy() = default;
@@ -13,7 +14,9 @@ GOCloneStrategy::GOCloneStrategy(const GADoc& target, std::unique_ptr<GACloneStr
 GOCloneStrategy::~GOCloneStrategy() = default;
 
 void GOCloneStrategy::ClonePDFObject(GAObject& object) {
-    if (pdfStrategy_) object.Clone(*pdfStrategy_, target_);
+    if (!pdfStrategy_) return;
+    GOCheckAlive(object);
+    object.Clone(*pdfStrategy_, target_);
 }
 
 GSharedObject<GOResource> GOCloneStrategyShallow::CloneResource(GOResource* resource) {
@@ -29,6 +32,7 @@ GOCloneStrategyDeepRes::GOCloneStrategyDeepRes(const GADoc& target, bool alwaysC
 
 GSharedObject<GOResource> GOCloneStrategyDeepRes::CloneResource(GOResource* resource) {
     if (!resource) return nullptr;
+    GOCheckAlive(resource->GetPDFObject());
     GACloneStrategy& clones = *GetPDFStrategy();
     GAObject clone;
     if (alwaysCopy_) {

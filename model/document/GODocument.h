@@ -68,6 +68,8 @@ class GODocument : public GOObject {
     const GADoc& GetGADoc() const { return doc_; }
     // The handle to set ModDate and to save through: it remembers the one for the other.
     GADoc& GetGADoc() { return doc_; }
+    // For what may outlive this object.
+    std::weak_ptr<GODocument> GetLink() const { return link_; }
     const GPathName& GetPathName() const { return doc_.GetPathName(); }
     const GFileType* GetPathAttributes() const { return doc_.GetPathAttributes(); }
     bool SetPathAttributes(const GFileType& type) { return doc_.SetPathAttributes(type); }
@@ -193,6 +195,8 @@ class GODocument : public GOObject {
     GODocumentMetadata& GetMetadata();
     void StampMetadata();
 
+    // Owns nothing: its end tells pages that outlive the document.
+    const std::shared_ptr<GODocument> link_{this, [](GODocument*) {}};
     GADoc doc_;
     const bool keepOpen_;
     int32_t pageCount_ = -1;

@@ -11,6 +11,7 @@
 #include "model/content/state/GOExtGStateResource.h"
 #include "model/document/GOObjectFactoryTables.h"
 #include "model/document/errors/GOException.h"
+#include "model/document/errors/GOHandles.h"
 #include "model/document/resources/GOPropertiesResource.h"
 #include "model/resources/images/GOImageResource.h"
 #include "pdf/objects/document/GADocMessages.h"
@@ -64,6 +65,7 @@ GOObjectFactory::~GOObjectFactory() {
 
 GOResource* GOObjectFactory::GetOrMakeResource(const GAObject& object, GOType kind,
                                                const std::function<GSharedObject<GOResource>()>& make) {
+    GOCheckAlive(object);
     GOResource* resource;
     if (auto found = tables_->resources.find(object); found != tables_->resources.end()) {
         resource = found->second.Get();
@@ -81,6 +83,7 @@ GOResource* GOObjectFactory::GetOrMakeResource(const GAObject& object, GOType ki
 
 GOFunction* GOObjectFactory::GetOrMakeFunction(const GAObject& object,
                                                const std::function<GSharedObject<GOFunction>()>& make) {
+    GOCheckAlive(object);
     if (auto found = tables_->functions.find(object); found != tables_->functions.end()) return found->second.Get();
     const Making making(*tables_, object);
     if (!making) return nullptr;
@@ -115,6 +118,7 @@ GOXObjectResource* GOObjectFactory::GetXObjectResource(const GAStream& stream) {
 }
 
 GOSoftMaskDict* GOObjectFactory::GetSoftMask(const GADict& dict) {
+    GOCheckAlive(dict);
     if (auto found = tables_->softMasks.find(dict); found != tables_->softMasks.end()) return found->second.Get();
     Change change(*tables_);
     const GSharedObject<GOSoftMaskDict> mask = new GOSoftMaskDict(dict);
@@ -144,6 +148,7 @@ GOColorSpaceResource* GOObjectFactory::GetDeviceCMYK() {
 
 // A font's dictionary may go without a Type, and a tiling pattern's stream always goes without a Subtype.
 GOResource* GOObjectFactory::GetResource(const GAObject& object) {
+    GOCheckAlive(object);
     if (auto found = tables_->resources.find(object); found != tables_->resources.end()) return found->second.Get();
 
     const GAType type = object.GetType();
@@ -205,7 +210,7 @@ bool GOObjectFactory::PurgeUnused() {
     for (auto entry = resources.begin(); entry != resources.end();) {
         const auto current = entry++;
         const auto& [object, resource] = *current;
-        if (object.GetDoc() != scratch || !IsUnused(object, *resource, tables_->loadedFonts)) continue;
+        if (!GOIsDeadOrOf(object, scratch) || !IsUnused(object, *resource, tables_->loadedFonts)) continue;
         tables_->loadedFonts.Remove(*resource);
         resources.extract(current);
         isAnyGone = true;
@@ -231,7 +236,7 @@ static void RemoveDocument(Table& table, const GADoc& doc) {
     std::vector<typename Table::node_type> removed;
     for (auto entry = table.begin(); entry != table.end();) {
         const auto current = entry++;
-        if (current->first.GetDoc() == doc) removed.push_back(table.extract(current));
+        if (GOIsDeadOrOf(current->first, doc)) removed.push_back(table.extract(current));
     }
 }
 
@@ -242,11 +247,11 @@ void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
     tables_->loadedFonts.RemoveDocument(doc);
     std::vector<GSharedObject<GOResource>> resources;
     for (const auto& [object, resource] : tables_->resources) {
-        if (object.GetDoc() == doc) resources.push_back(resource);
+        if (GOIsDeadOrOf(object, doc)) resources.push_back(resource);
     }
     for (const GSharedObject<GOResource>& resource : resources) resource->ResetState();
     for (const auto& [object, mask] : tables_->softMasks) {
-        if (object.GetDoc() == doc) mask->ResetState();
+        if (GOIsDeadOrOf(object, doc)) mask->ResetState();
     }
     RemoveDocument(tables_->resources, doc);
     tables_->fontPrograms.RemoveDocument(doc);

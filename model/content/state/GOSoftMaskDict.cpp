@@ -80,8 +80,8 @@ GOXObjectResource* GOSoftMaskDict::GetGroup() {
 }
 
 void GOSoftMaskDict::SetGroup(GOXObjectResource* group) {
-    group_ = group;
     if (group) dict_.Put(kG, group->GetStream());
+    group_ = group;
     content_.reset();
 }
 

@@ -20,6 +20,7 @@
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOException.h"
+#include "model/document/errors/GOHandles.h"
 #include "model/document/pages/GOPageImp.h"
 #include "model/document/pages/GOPageTree.h"
 #include "model/document/resources/GOResourceManager.h"
@@ -30,7 +31,7 @@
 #include "visitors/GOVisitGuard.h"
 
 GOPage::GOPage(GODocument& document, const GADict& dict, int32_t index)
-    : index_(index), dict_(dict), document_(document) {
+    : index_(index), dict_(dict), document_(document.GetLink()) {
     UpdateDefaultColorSpaces();
 }
 
@@ -60,6 +61,12 @@ GOPage::~GOPage() = default;
 
 GOClone GOPage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOPage>(*this, strategy);
+}
+
+GODocument& GOPage::GetDocument() const {
+    const std::shared_ptr<GODocument> document = document_.lock();
+    GOCheckAlive(document ? dict_ : GADict());
+    return *document;
 }
 
 // The null object unless the page is in that mode and keeps the entry there.
@@ -121,6 +128,7 @@ GRect GOPage::ReadBox(GOBox box) const {
 }
 
 GRect GOPage::GetBox(GOBox box, bool clipToMediaBox, GOPageSpace space) const {
+    GOCheckAlive(dict_);
     GRect rect;
     const GAObject own = box == GOBox::Crop ? GetViewModeEntry("UsingAltCropBox", "CropBox") : GAObject();
     if (!own.IsSet()) {
@@ -147,6 +155,7 @@ double GOPage::GetUserUnit() const {
 }
 
 int32_t GOPage::GetRotate() const {
+    GOCheckAlive(dict_);
     const GAObject rotate = GOFindInheritedEntry(dict_, GNameKey("Rotate"), GAType::Number);
     if (rotate.GetType() != GAType::Number) return 0;
     // What is no angle turns nothing.
@@ -162,7 +171,7 @@ static std::unique_ptr<GOResourceManager> MakeResourceManager(const GAObject& re
 // What the page's own resources lack is looked for in those of the nodes above it, nearest first.
 GOResourceManager* GOPage::GetResourceManager() {
     if (resources_) return resources_.get();
-    const GADoc& doc = document_.GetGADoc();
+    const GADoc& doc = GetDocument().GetGADoc();
     const GNameKey key("Resources");
     const GAObject own = GetViewModeEntry("UsingAltContents", "Resources");
     resources_ = MakeResourceManager(own.IsSet() ? own : dict_.Get(key), doc);
@@ -227,6 +236,7 @@ void GOPage::AcceptAnnotations(GOVisitor& visitor) {
 
 // References to streams that the file lacks are common in the array.
 void GOPage::CollectContentStreams(GArray<GAStream>& streams) const {
+    GOCheckAlive(dict_);
     const GAObject own = GetViewModeEntry("UsingAltContents", "Contents");
     const GAObject contents = own.IsSet() ? own : dict_.Get(GNameKey("Contents"));
     if (contents.GetType() == GAType::Stream) streams.Append(contents.ToStream());
@@ -259,6 +269,7 @@ void GOPage::StreamContentOnce(GOVisitor& visitor) {
 
 GArray<std::unique_ptr<GOAnnotation>>& GOPage::GetAnnotations() {
     if (annotations_) return *annotations_;
+    GOCheckAlive(dict_);
     annotations_ = std::make_unique<GArray<std::unique_ptr<GOAnnotation>>>();
     const GAObject annots = dict_.Get(GNameKey("Annots"));
     if (annots.GetType() != GAType::Array) return *annotations_;
@@ -291,7 +302,7 @@ void GOPage::RefreshAnnotations() {
 }
 
 void GOPage::ComputeContentSignature(GOPageSignature& signature) {
-    GOProcessingScope scope(document_);
+    GOProcessingScope scope(GetDocument());
     const GProgressStep step(0);
     GOVPageSignatureGenerator generator(signature);
     Accept(generator);
@@ -307,7 +318,7 @@ bool GOPage::IsTransparencyGroup() const {
 
 void GOPage::RemoveTransparencyGroup() {
     if (!IsTransparencyGroup()) return;
-    document_.CheckPermissions(kGOModify);
+    GetDocument().CheckPermissions(kGOModify);
     GOGroupEntry(dict_).Remove();
     blendColorSpace_.Reset();
 }
@@ -321,7 +332,7 @@ GOColorSpaceResource* GOPage::GetBlendColorSpace() {
 }
 
 void GOPage::SetBlendColorSpace(GOColorSpaceResource* space) {
-    document_.CheckPermissions(kGOModify);
+    GetDocument().CheckPermissions(kGOModify);
     try {
         GOGroupEntry(dict_).SetColorSpace(space);
     } catch (const GAException&) {
@@ -335,7 +346,7 @@ bool GOPage::GetKnockout() const {
 }
 
 void GOPage::SetKnockout(bool knockout) {
-    document_.CheckPermissions(kGOModify);
+    GetDocument().CheckPermissions(kGOModify);
     GOGroupEntry(dict_).SetFlag(GOGroupEntry::kKnockout, knockout);
 }
 
@@ -344,6 +355,6 @@ bool GOPage::GetIsolated() const {
 }
 
 void GOPage::SetIsolated(bool isolated) {
-    document_.CheckPermissions(kGOModify);
+    GetDocument().CheckPermissions(kGOModify);
     GOGroupEntry(dict_).SetFlag(GOGroupEntry::kIsolated, isolated);
 }

@@ -63,7 +63,9 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     void Accept(GOVisitor& visitor) override;
 
     const GADict& GetPageDict() const { return dict_; }
-    GODocument& GetDocument() const { return document_; }
+    // Throws 1000102 for a page that has outlived its document, or a save, as do
+    // its boxes, what it hasn't read yet, and every change.
+    GODocument& GetDocument() const;
     // The place in the page tree; negative when it has none.
     int32_t GetIndex() const { return index_; }
     void SetIndex(int32_t index) { index_ = index; }
@@ -144,7 +146,7 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
 
     int32_t index_;
     GADict dict_;
-    GODocument& document_;
+    std::weak_ptr<GODocument> document_;
     std::unique_ptr<GOPageImp> imp_;
     std::unique_ptr<GOResourceManager> resources_;
     std::unique_ptr<GOPageContent> content_;

@@ -8,6 +8,7 @@
 #include "model/content/writing/GOContentGenerator.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectImpFactory.h"
+#include "model/document/errors/GOHandles.h"
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageImp.h"
 #include "model/document/pages/GOPageTree.h"
@@ -39,14 +40,15 @@ static GOPermission GetNeededPermission(const GOAnnotation& annotation) {
 
 // While the list isn't read yet, the annotation is only written: reading it later finds it.
 void GOPage::AddAnnotation(std::unique_ptr<GOAnnotation> annotation) {
-    document_.CheckPermissions(GetNeededPermission(*annotation));
+    GetDocument().CheckPermissions(GetNeededPermission(*annotation));
+    GOCheckBelongsTo(annotation->GetDict(), dict_.GetDoc());
     GetImp().AddAnnotation(*annotation);
     annotation->SetPage(this);
     if (annotations_) annotations_->Append(std::move(annotation));
 }
 
 bool GOPage::RemoveAnnotation(GOAnnotation& annotation) {
-    document_.CheckPermissions(GetNeededPermission(annotation));
+    GetDocument().CheckPermissions(GetNeededPermission(annotation));
     const bool isRemoved = GetImp().RemoveAnnotation(annotation);
     for (int32_t i = 0; annotations_ && i < annotations_->GetCount(); ++i) {
         if ((*annotations_)[i].get() != &annotation) continue;
@@ -93,7 +95,7 @@ void GOPage::UnlinkBeads() {
             next.Put(GNameKey("T"), thread);
             thread.Put(GNameKey("F"), next);
         } else {
-            RemoveThread(thread, document_.GetGADoc().GetCatalog());
+            RemoveThread(thread, GetDocument().GetGADoc().GetCatalog());
         }
     }
 }
@@ -187,7 +189,7 @@ void GOPage::WriteBack(GOContent& content) {
     if (!content.IsComplete()) return;
     const GADoc doc = dict_.GetDoc();
     const GAUnnoticedEdit edit(doc);
-    const GOProcessingScope documentScope(document_);
+    const GOProcessingScope documentScope(GetDocument());
     const GOProcessingScope pageScope(*this);
     const GProgressStep step(0);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/document/errors/GOHandles.h"
 #include "model/resources/fonts/GOFontResource.h"
 #include "pdf/objects/document/GADocMessages.h"
 
@@ -44,7 +45,7 @@ void GOFontResourceList::Remove(const GOResource& resource) {
 void GOFontResourceList::RemoveDocument(const GADoc& doc) {
     const Fonts fonts = fonts_;
     for (const GSharedObject<GOFontResource>& font : fonts) {
-        if (font->GetPDFObject().GetDoc() == doc) Remove(*font);
+        if (GOIsDeadOrOf(font->GetPDFObject(), doc)) Remove(*font);
     }
 }
 
@@ -85,10 +86,10 @@ void GOFontProgramCache::DropOldestIdle() {
 
 bool GOFontProgramCache::PurgeIdle(const GADoc& doc) {
     return std::erase_if(entries_, [&](const auto& entry) {
-               return IsIdle(entry.second.program) && entry.first.GetDoc() == doc;
+               return IsIdle(entry.second.program) && GOIsDeadOrOf(entry.first, doc);
            }) > 0;
 }
 
 bool GOFontProgramCache::RemoveDocument(const GADoc& doc) {
-    return std::erase_if(entries_, [&](const auto& entry) { return entry.first.GetDoc() == doc; }) > 0;
+    return std::erase_if(entries_, [&](const auto& entry) { return GOIsDeadOrOf(entry.first, doc); }) > 0;
 }
