@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+#include "pdf/file/GTestPdf.h"
+
+// The program as it is started, with qpdf as the judge of what it writes.
+
+namespace {
+
+struct Outcome {
+    int code;
+    std::string output;
+};
+
+Outcome RunCommand(const std::string& command) {
+    FILE* const pipe = popen((command + " 2>&1").c_str(), "r");
+    std::string output;
+    for (int c; (c = fgetc(pipe)) != EOF;) output += char(c);
+    const int status = pclose(pipe);
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, output};
+}
+
+Outcome RunRoundTrip(const GTestFile& in, const GTestFile& out, const std::string& steps) {
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("round-trip");
+    return RunCommand("'" + program + "' " + in.GetSystemPath() + " " + out.GetSystemPath() + " " + steps);
+}
+
+Outcome RunQpdf(const std::string& options, const GTestFile& file) {
+    return RunCommand("qpdf " + options + " " + file.GetSystemPath());
+}
+
+// The page contents as any reader finds them, among all else that the file holds.
+std::string Expand(const GTestFile& file) {
+    return RunCommand(std::string("qpdf --qdf --decrypt ") + file.GetSystemPath() + " -").output;
+}
+
+// Inherited attributes, a form, a link, a bookmark, two equal objects and a second revision.
+std::string MakeText(const std::string& content) {
+    return R"(
+1 0 obj << /Type /Catalog /Pages 2 0 R /Outlines 10 0 R >> endobj
+2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 99 99]
+           /Resources << /Font << /F 7 0 R /G 8 0 R >> /XObject << /X 9 0 R >> >> >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /Contents 5 0 R
+           /Annots [<< /Subtype /Link /Rect [0 0 9 9] /Dest [4 0 R /Fit] >>] >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R /Contents 6 0 R >> endobj
+5 0 obj << /Length @ >> stream
+)" + content +
+           R"(
+endstream endobj
+6 0 obj << /Length @ >> stream
+BT /G 9 Tf (second page) Tj ET
+endstream endobj
+7 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj
+8 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj
+9 0 obj << /Subtype /Form /BBox [0 0 99 99] /Length @ >> stream
+BT /F 9 Tf (in a form) Tj ET
+endstream endobj
+10 0 obj << /First 11 0 R /Last 11 0 R /Count 1 >> endobj
+11 0 obj << /Title (old title) /Parent 10 0 R /Dest [3 0 R /Fit] >> endobj
+trailer << /Root 1 0 R >>
+11 0 obj << /Title (new title) /Parent 10 0 R /Dest [3 0 R /Fit] >> endobj
+trailer << /Root 1 0 R >>
+)";
+}
+
+struct Journey {
+    const char* name;
+    const char* steps;
+    // In what qpdf says of the result, or finds in it.
+    const char* shown;
+};
+
+const Journey kJourneys[] = {
+    {"Full", "save", "File is not linearized"},
+    {"Incremental", "save-incremental", "/ModDate"},
+    {"Linearised", "save-linearised", "File is linearized"},
+    {"Compressed", "save-compressed", "/ObjStm"},
+    {"Encrypted", "save-encrypted", "AESv2"},
+    {"Edited", "write-back shuffle save shuffle write-back save-incremental", "[(in a form)] TJ"},
+    {"OneAfterTheOther", "shuffle save-compressed save-linearised save-encrypted write-back save-incremental", "AESv2"},
+};
+
+class RoundTripTest : public testing::TestWithParam<Journey> {};
+
+TEST_P(RoundTripTest, LeavesASoundDocument) {
+    for (const GTestXRef form : {GTestXRef::Table, GTestXRef::Stream}) {
+        const GTestFile in(GMakeTestPdf(MakeText("BT /F 9 Tf (first page) Tj ET /X Do"), form)), out("");
+        const Outcome trip = RunRoundTrip(in, out, GetParam().steps);
+        ASSERT_EQ(trip.code, 0) << trip.output;
+        const Outcome check = RunQpdf("--check", out);
+        EXPECT_EQ(check.code, 0) << check.output;
+        EXPECT_EQ(RunQpdf("--show-npages", out).output, "2\n");
+        const std::string seen = check.output + Expand(out);
+        for (const char* text : {"(first page)", "(second page)", "(in a form)", "(new title)", GetParam().shown}) {
+            EXPECT_NE(seen.find(text), std::string::npos) << text;
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, RoundTripTest, testing::ValuesIn(kJourneys),
+                         [](const auto& test) { return test.param.name; });
+
+TEST(RoundTripFailureTest, LeavesTheFileAsItWas) {
+    const GTestFile in(GMakeTestPdf(MakeText("/Missing Do"))), out("");
+    const Outcome trip = RunRoundTrip(in, out, "shuffle write-back save");
+    EXPECT_EQ(trip.code, 1);
+    EXPECT_TRUE(trip.output.starts_with("1111002 ")) << trip.output;
+    EXPECT_EQ(RunCommand(std::string("cmp ") + in.GetSystemPath() + " " + out.GetSystemPath()).code, 0);
+    EXPECT_EQ(RunRoundTrip(in, out, "no-such-step").code, 2);
+}
+
+}  // namespace
