@@ -153,7 +153,6 @@ int32_t GAArray::Hash(GAHashingStrategy& strategy) const {
 
 void GAArray::Flatten(GATokenStack& tokens) const {
     int32_t count = GetCount();
-    tokens.reserve(tokens.size() + count + 2);
     tokens.push_back({GAToken::Kind::ArrayEnd, *this});
     for (int32_t i = count; i-- > 0;) tokens.push_back({GAToken::Kind::Element, Get(i), i});
     tokens.push_back({GAToken::Kind::ArrayBegin, *this});

@@ -104,7 +104,6 @@ int32_t GADict::Hash(GAHashingStrategy& strategy) const {
 }
 
 void GADict::Flatten(GATokenStack& tokens) const {
-    tokens.reserve(tokens.size() + GetCount() + 2);
     tokens.push_back({GAToken::Kind::DictEnd, *this});
     GADictIterator entries(*this);
     GNameKey key;
