@@ -35,24 +35,30 @@ void GAUndoManager::AddRecord(std::unique_ptr<GAUndoInfo> record) {
 }
 
 void GAUndoManager::UndoTo(int32_t step) {
-    int32_t target = FindStep(step);
+    const int32_t target = FindStep(step);
     if (target < 0 || (current_ != kNothingUndone && target >= current_)) return;
-    GAUndoSuspender suspender(*this);
-    GSignal<GADoc>::Get(GASignalWillUndo).Send(GADoc(doc_));
-    for (size_t i = GetPosition(); i-- > steps_[target].firstRecord;) records_[i]->Undo();
-    current_ = target;
+    {
+        const GAUndoSuspender suspender(*this);
+        GSignal<GADoc>::Get(GASignalWillUndo).Send(GADoc(doc_));
+        for (size_t i = GetPosition(); i-- > steps_[target].firstRecord;) records_[i]->Undo();
+        current_ = target;
+    }
     GSignal<GADoc>::Get(GASignalDidUndo).Send(GADoc(doc_));
 }
 
 void GAUndoManager::RedoTo(int32_t step) {
-    int32_t target = FindStep(step);
-    if (current_ == kNothingUndone || target < current_) return;
-    GAUndoSuspender suspender(*this);
+    const auto canRedo = [&] { return current_ != kNothingUndone && FindStep(step) >= current_; };
+    if (!canRedo()) return;
     GSignal<GADoc>::Get(GASignalWillRedo).Send(GADoc(doc_));
-    bool isNewest = target + 1 == static_cast<int32_t>(steps_.size());
-    size_t end = isNewest ? records_.size() : steps_[target].firstRecord;
-    for (size_t i = GetPosition(); i < end; ++i) records_[i]->Redo();
-    current_ = isNewest ? kNothingUndone : target;
+    // A listener's edit drops what was undone.
+    if (canRedo()) {
+        const GAUndoSuspender suspender(*this);
+        const int32_t target = FindStep(step);
+        const bool isNewest = target + 1 == static_cast<int32_t>(steps_.size());
+        const size_t end = isNewest ? records_.size() : steps_[target].firstRecord;
+        for (size_t i = GetPosition(); i < end; ++i) records_[i]->Redo();
+        current_ = isNewest ? kNothingUndone : target;
+    }
     GSignal<GADoc>::Get(GASignalDidRedo).Send(GADoc(doc_));
 }
 

@@ -48,10 +48,11 @@ void GAArray::Put(int32_t index, const GAObject& value) const {
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
     GAObject old = undo ? Get(index) : GAObject();
     RequireImp().AsArray()->Put(index, value);
-    if (undo) undo->AddRecord(std::make_unique<GAUndoArrayPut>(*this, index, value, old));
+    if (undo) undo->AddRecord(std::make_unique<GAUndoArrayPut>(*this, index, Get(index), old));
 }
 
 void GAArray::Insert(int32_t index, const GAObject& value) const {
+    if (index < 0) return;
     if (index >= GetCount()) {
         // The value first, since it may be refused.
         Append(value);
@@ -60,13 +61,13 @@ void GAArray::Insert(int32_t index, const GAObject& value) const {
     }
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
     RequireImp().AsArray()->Insert(index, value);
-    if (undo) undo->AddRecord(std::make_unique<GAUndoArrayInsert>(*this, index, value));
+    if (undo) undo->AddRecord(std::make_unique<GAUndoArrayInsert>(*this, index, Get(index)));
 }
 
 void GAArray::Append(const GAObject& value) const {
     GAUndoManager* undo = GAGetRecordingUndoManager(*this);
     RequireImp().AsArray()->Append(value);
-    if (undo) undo->AddRecord(std::make_unique<GAUndoArrayInsert>(*this, GetCount() - 1, value));
+    if (undo) undo->AddRecord(std::make_unique<GAUndoArrayInsert>(*this, GetCount() - 1, Get(GetCount() - 1)));
 }
 
 void GAArray::Remove(int32_t index) const {

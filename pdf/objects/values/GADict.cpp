@@ -56,7 +56,8 @@ void GADict::Put(GNameKey key, const GAObject& value) const {
     bool wasPresent = undo && Has(key);
     GAObject old = undo ? Get(key) : GAObject();
     RequireImp().AsDict()->Put(key, value);
-    if (undo) undo->AddRecord(std::make_unique<GAUndoDictPut>(*this, key, value, old, wasPresent));
+    // What is stored for an inline value is a copy, and later records speak of that.
+    if (undo) undo->AddRecord(std::make_unique<GAUndoDictPut>(*this, key, Get(key), old, wasPresent));
 }
 
 void GADict::Remove(GNameKey key) const {
