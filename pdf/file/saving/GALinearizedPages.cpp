@@ -8,6 +8,7 @@
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
+#include "pdf/objects/walks/GAVGatherObjects.h"
 #include "pdf/objects/walks/GAVisitor.h"
 
 namespace {
@@ -93,14 +94,6 @@ class StayOutOfPages : public GAProcessingStrategy {
     const GHashMap<GAObjectID, bool>& isPage_;
 };
 
-class CollectObjects : public GAVisitor {
-  public:
-    void VisitObject(const GAObject& object) override {
-        if (object.IsIndirect()) found.push_back(object.GetID());
-    }
-    std::vector<GAObjectID> found;
-};
-
 class MakeLengthsDirect : public GAVisitor {
   public:
     void VisitStream(const GAStream& stream) override {
@@ -111,7 +104,7 @@ class MakeLengthsDirect : public GAVisitor {
     }
 };
 
-void Walk(const GAObject& root, StayOutOfPages& strategy, CollectObjects& collect) {
+void Walk(const GAObject& root, StayOutOfPages& strategy, GAVGatherObjects& collect) {
     if (!strategy.IsVisited(root) && strategy.ShouldProcess(root)) root.Accept(collect, strategy);
 }
 
@@ -176,21 +169,23 @@ void GALinearizedPages::FindUsersInCatalog(const GADict& catalog) {
 
 std::vector<GAObjectID> GALinearizedPages::Reach(const GAObject& root) const {
     StayOutOfPages strategy(isPage_);
-    CollectObjects collect;
+    std::vector<GAObjectID> found;
+    GAVGatherObjects collect(found);
     Walk(root, strategy, collect);
-    return WithoutMerged(std::move(collect.found));
+    return WithoutMerged(std::move(found));
 }
 
 std::vector<GAObjectID> GALinearizedPages::ReachPage(const GAObjectID& page) const {
     static const GNameKey kParent("Parent"), kThumb("Thumb");
     StayOutOfPages strategy(isPage_);
-    CollectObjects collect;
+    std::vector<GAObjectID> found;
+    GAVGatherObjects collect(found);
     GADictIterator entries(factory_.LoadObject(page).ToDict());
     GNameKey key;
     for (GAObject value; entries.Next(key, value);) {
         if (key != kParent && key != kThumb) Walk(value, strategy, collect);
     }
-    return WithoutMerged(std::move(collect.found));
+    return WithoutMerged(std::move(found));
 }
 
 // In place of objects that aren't written come those that stand for them, once each.

@@ -4,6 +4,7 @@
 #include "pdf/file/saving/GASaveTable.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
+#include "pdf/objects/walks/GAVGatherObjects.h"
 #include "pdf/objects/walks/GAVisitor.h"
 
 namespace {
@@ -86,14 +87,6 @@ class GAVGatherSaveInfo : public GAVisitor {
     std::vector<GAObjectID> lengths_;
 };
 
-class GAVGatherObjects : public GAVisitor {
-  public:
-    void VisitObject(const GAObject& object) override {
-        if (object.IsIndirect()) found.push_back(object.GetID());
-    }
-    std::vector<GAObjectID> found;
-};
-
 }  // namespace
 
 void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntries& trailer,
@@ -109,9 +102,6 @@ void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntrie
     for (const auto& [key, value] : trailer) {
         if (value.IsIndirect()) gather.KeepAlone(value.GetID());
         if (key != kInfo) continue;
-        GAVGatherObjects reached;
-        GADeepProcessingStrategy strategy;
-        value.Accept(reached, strategy);
-        for (const GAObjectID& id : reached.found) gather.KeepAlone(id);
+        for (const GAObjectID& id : GAGetReachableObjects(value)) gather.KeepAlone(id);
     }
 }
