@@ -16,12 +16,6 @@
 // PDF look for them, and the cross-reference. A classic table can't name members of object streams, nor offsets of more
 // than ten digits.
 
-namespace {
-
-constexpr int64_t kLargestTableOffset = 9999999999;
-
-}  // namespace
-
 // Objects in the making of an object stream: a table of numbers and offsets, then the objects, each behind a separator.
 class GADocWriter::ObjectStream {
   public:
@@ -108,9 +102,11 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
     table_.AssignObjectNumbers();
     const bool hasObjectStreams = WriteObjectStreams(out);
     WriteObjects(out);
+    xref_.AddRecords();
     const int64_t offset = out.GetPosition();
     const bool wantsTable = !table_.IsIncremental() || doc_.GetXRef().HasXRefTable();
-    if (wantsTable && !hasObjectStreams && offset <= kLargestTableOffset) {
+    if (wantsTable && !hasObjectStreams && offset <= GAXRefWriter::kLargestTableOffset) {
+        xref_.AddFreeEntries();
         xref_.WriteXRefTable(out, offset, trailer_);
     } else {
         xref_.WriteXRefStream(out, offset, trailer_);
@@ -141,7 +137,7 @@ bool GADocWriter::WriteObjectStreams(GACountingOutStream& out) {
     uint32_t number = 0;
     const auto finish = [&] {
         out.Write("\r");
-        xref_.AddObjectStream(number, out.GetPosition());
+        xref_.AddInUse({number, 0}, out.GetPosition());
         stream.Write(out, number, objects_);
         stream = ObjectStream();
     };

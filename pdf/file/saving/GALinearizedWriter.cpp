@@ -1,5 +1,7 @@
 #include "pdf/file/saving/GALinearizedWriter.h"
 
+#include <algorithm>
+
 #include "foundation/streams/GInStream.h"
 #include "foundation/streams/GMemoryOutStream.h"
 #include "pdf/file/saving/GALinearizedHints.h"
@@ -15,6 +17,12 @@ constexpr int32_t kParametersLength = 280;
 
 GBuffer FormatCount(size_t count) {
     return GBuffer(static_cast<int64_t>(count));
+}
+
+// Spaces and a line end take what is left of the room for the text.
+GBuffer FillLine(GBuffer text, int32_t room) {
+    while (text.GetLength() < room - 1) text.AppendByte(' ');
+    return text + "\r";
 }
 
 }  // namespace
@@ -34,16 +42,18 @@ void GALinearizedWriter::Write(GACountingOutStream& out) {
     WriteObjects();
     const int64_t parametersPlace = out.GetPosition();
     const int64_t firstXRef = parametersPlace + kParametersLength;
-    const int64_t hintsPlace = firstXRef + MakeFirstXRef(0).GetLength();
+    const int32_t firstXRefLength =
+        MakeXRef(parameters_, hints_ + 1, GAXRefWriter::kLargestTableOffset, 0).GetLength() + 1;
+    const int64_t hintsPlace = firstXRef + firstXRefLength;
     MoveObjects(hintsPlace);
     const GBuffer hints = MakeHints();
     MoveObjects(hints.GetLength());
     places_[parameters_] = parametersPlace;
     places_[hints_] = hintsPlace;
-    const GBuffer mainXRef = MakeMainXRef(firstXRef);
+    const GBuffer mainXRef = MakeXRef(0, parameters_, 0, firstXRef);
 
     out.Write(MakeParameters(hintsPlace, hints.GetLength(), end_, end_ + mainXRef.GetLength()));
-    out.Write(MakeFirstXRef(end_));
+    out.Write(FillLine(MakeXRef(parameters_, hints_ + 1, end_, 0), firstXRefLength));
     out.Write(hints);
     GCopyStream(*file_->NewInStream(), out);
     out.Write(mainXRef);
@@ -102,37 +112,25 @@ GBuffer GALinearizedWriter::MakeHints() {
     return text;
 }
 
-// Its length doesn't depend on the offsets.
-GBuffer GALinearizedWriter::MakeFirstXRef(int64_t mainXRef) const {
-    GBuffer text = GBuffer("xref\r") + GBuffer(parameters_) + " " + GBuffer(hints_ - parameters_ + 1) + "\r";
-    for (uint32_t number = parameters_; number <= hints_; ++number)
-        text += GAXRefWriter::FormatLine(places_[number], 0, true);
-    text += GBuffer("trailer\r<< /Size ") + GBuffer(hints_ + 1) + " /Prev ";
-    // As wide as in a line of the table.
-    text += GAXRefWriter::FormatLine(mainXRef, 0, true).Substring(0, 10);
+// The objects from number first to before end; previous and start as for GAXRefWriter.
+GBuffer GALinearizedWriter::MakeXRef(uint32_t first, uint32_t end, int64_t previous, int64_t start) const {
+    GAXRefWriter xref(table_, nullptr, previous);
+    if (first == 0) xref.AddFreeEntries();
+    for (uint32_t number = std::max(first, 1u); number < end; ++number) xref.AddInUse({number, 0}, places_[number]);
+    GBuffer text;
     GMemoryOutStream out(text);
-    GAXRefWriter::WriteEntries(out, table_, trailer_);
-    return text + "\r>>\rstartxref\r0\r%%EOF\r\n";
-}
-
-GBuffer GALinearizedWriter::MakeMainXRef(int64_t firstXRef) const {
-    GBuffer text = GBuffer("xref\r0 ") + GBuffer(parameters_) + "\r" + GAXRefWriter::FormatLine(0, 65535, false);
-    for (uint32_t number = 1; number < parameters_; ++number)
-        text += GAXRefWriter::FormatLine(places_[number], 0, true);
-    text += GBuffer("trailer\r<< /Size ") + GBuffer(parameters_);
-    GMemoryOutStream out(text);
-    GAXRefWriter::WriteEntries(out, table_, trailer_);
-    return text + "\r>>\rstartxref\r" + GBuffer(firstXRef) + "\r%%EOF\r\n";
+    xref.WriteXRefTable(out, start, trailer_);
+    return text;
 }
 
 GBuffer GALinearizedWriter::MakeParameters(int64_t hints, int32_t hintsLength, int64_t mainXRef,
                                            int64_t fileLength) const {
     // The line end before the first entry.
     const int64_t beforeEntries = mainXRef + (GBuffer("xref\r0 ") + GBuffer(parameters_)).GetLength();
-    GBuffer text = GBuffer(parameters_) + " 0 obj\r<< /Linearized 1 /L " + GBuffer(fileLength) + " /H [ " +
-                   GBuffer(hints) + " " + GBuffer(hintsLength) + " ] /O " +
-                   GBuffer(table_.Find(pages_.firstPage[0])->newID.GetNumber()) + " /E " + GBuffer(firstPageEnd_) +
-                   " /N " + FormatCount(pages_.pages.size()) + " /T " + GBuffer(beforeEntries) + " >>\rendobj";
-    while (text.GetLength() < kParametersLength - 1) text.AppendByte(' ');
-    return text + "\r";
+    const GBuffer text = GBuffer(parameters_) + " 0 obj\r<< /Linearized 1 /L " + GBuffer(fileLength) + " /H [ " +
+                         GBuffer(hints) + " " + GBuffer(hintsLength) + " ] /O " +
+                         GBuffer(table_.Find(pages_.firstPage[0])->newID.GetNumber()) + " /E " +
+                         GBuffer(firstPageEnd_) + " /N " + FormatCount(pages_.pages.size()) + " /T " +
+                         GBuffer(beforeEntries) + " >>\rendobj";
+    return FillLine(text, kParametersLength);
 }

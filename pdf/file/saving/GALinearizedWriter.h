@@ -27,8 +27,7 @@ class GALinearizedWriter {
     void AssignObjectNumbers();
     void WriteObjects();
     void WriteList(GACountingOutStream& out, const std::vector<GAObjectID>& ids);
-    GBuffer MakeFirstXRef(int64_t mainXRef) const;
-    GBuffer MakeMainXRef(int64_t firstXRef) const;
+    GBuffer MakeXRef(uint32_t first, uint32_t end, int64_t previous, int64_t start) const;
     GBuffer MakeParameters(int64_t hints, int32_t hintsLength, int64_t mainXRef, int64_t fileLength) const;
     GBuffer MakeHints();
     void MoveObjects(int64_t distance);

@@ -30,7 +30,7 @@ void AppendBigEndian(GBuffer& out, uint64_t value, int32_t bytes) {
 
 }  // namespace
 
-void GAXRefWriter::BuildXRefEntries() {
+void GAXRefWriter::AddRecords() {
     for (const auto& [id, record] : table_.GetRecords()) {
         if (record.isSkipped) continue;
         if (record.objectStream == 0) {
@@ -40,7 +40,9 @@ void GAXRefWriter::BuildXRefEntries() {
                 {record.newID.GetNumber(), kCompressed, record.objectStream, static_cast<uint32_t>(record.place)});
         }
     }
-    AddFreeEntries();
+}
+
+void GAXRefWriter::SortEntries() {
     std::ranges::sort(entries_, {}, &Entry::number);
 }
 
@@ -78,31 +80,28 @@ uint32_t GAXRefWriter::GetSize() const {
     return std::max(entries_.back().number, existing_ ? existing_->GetOriginalMaxObjectNumber() : 0) + 1;
 }
 
-void GAXRefWriter::WriteXRefTable(GOutStream& out, int64_t offset, const GATrailerEntries& trailer) {
-    BuildXRefEntries();
+void GAXRefWriter::WriteXRefTable(GOutStream& out, int64_t start, const GATrailerEntries& trailer) {
+    SortEntries();
     out.Write("xref\r");
     for (const Run& run : GetRuns()) {
         out.Write(GBuffer(entries_[run.begin].number) + " " + GBuffer(static_cast<int64_t>(run.end - run.begin)) +
                   "\r");
         for (size_t i = run.begin; i < run.end; ++i) {
             const Entry& entry = entries_[i];
-            out.Write(FormatLine(entry.second, entry.third, entry.type == kInUse));
+            out.Write(Pad(entry.second, 10) + " " + Pad(entry.third, 5) + (entry.type == kInUse ? " n\r\n" : " f\r\n"));
         }
     }
     out.Write("trailer\r<<");
     WriteTrailerEntries(out, trailer);
-    out.Write(GBuffer("\r>>\rstartxref\r") + GBuffer(offset) + "\r%%EOF\r\n");
-}
-
-GBuffer GAXRefWriter::FormatLine(int64_t second, uint32_t third, bool isInUse) {
-    return Pad(second, 10) + " " + Pad(third, 5) + (isInUse ? " n\r\n" : " f\r\n");
+    out.Write(GBuffer("\r>>\rstartxref\r") + GBuffer(start) + "\r%%EOF\r\n");
 }
 
 void GAXRefWriter::WriteXRefStream(GOutStream& out, int64_t offset, const GATrailerEntries& trailer) {
     GAObjectID id = table_.NextFreeObjectNumber();
     while (id.generation != 0) id = table_.NextFreeObjectNumber();
     AddInUse(id, offset);
-    BuildXRefEntries();
+    AddFreeEntries();
+    SortEntries();
 
     GBuffer widths;
     const GBuffer entries = PackEntries(widths);
@@ -144,21 +143,16 @@ GBuffer GAXRefWriter::PackEntries(GBuffer& widths) const {
 
 void GAXRefWriter::WriteTrailerEntries(GOutStream& out, const GATrailerEntries& trailer) {
     out.Write(GBuffer(" /Size ") + GBuffer(GetSize()));
-    if (existing_) out.Write(GBuffer(" /Prev ") + GBuffer(previous_));
-    WriteEntries(out, table_, trailer);
-}
-
-void GAXRefWriter::WriteEntries(GOutStream& out, GASaveTable& table, const GATrailerEntries& trailer) {
+    if (previous_ != 0) out.Write(GBuffer(" /Prev ") + GBuffer(previous_));
     for (const auto& [key, value] : trailer) {
         GBuffer name;
         GAName::Escape(key.GetBuffer(), name);
         out.Write(GBuffer(" /") + name);
-        GAObjectNativeImp& imp = *value.GetImp()->AsNative();
         if (value.IsIndirect()) {
-            const GAObjectID id = GASaveTable::GetNewID(&table, imp.GetID());
+            const GAObjectID id = GASaveTable::GetNewID(&table_, value.GetID());
             out.Write(GBuffer(" ") + GBuffer(id.GetNumber()) + " " + GBuffer(uint32_t{id.generation}) + " R");
         } else {
-            imp.WriteTo(out, &table, nullptr);
+            value.GetImp()->AsNative()->WriteTo(out, &table_, nullptr);
         }
     }
 }

@@ -13,18 +13,27 @@ class GOutStream;
 // reading. Both forms are made from the same entries.
 class GAXRefWriter {
   public:
-    // existing is the file that is appended to, whose newest section begins at previous; null for a new file.
+    // A table has ten digits for an offset.
+    static constexpr int64_t kLargestTableOffset = 9999999999;
+
+    // existing is the file that is appended to, null for a new file. previous is where the section begins that is read
+    // after this one, 0 for none.
     GAXRefWriter(GASaveTable& table, const GAXRef* existing, int64_t previous)
         : table_(table), existing_(existing), previous_(previous) {}
 
-    void AddObjectStream(uint32_t number, int64_t offset) { AddInUse({number, 0}, offset); }
-    // offset is where the section begins.
-    void WriteXRefTable(GOutStream& out, int64_t offset, const GATrailerEntries& trailer);
-    void WriteXRefStream(GOutStream& out, int64_t offset, const GATrailerEntries& trailer);
+    // The entries, in any order.
+    void AddInUse(const GAObjectID& id, int64_t offset) {
+        entries_.push_back({id.GetNumber(), kInUse, offset, id.generation});
+    }
+    // For all objects of the save table that were written.
+    void AddRecords();
+    // The head of the list of free numbers, and those of the existing file that no entry has taken.
+    void AddFreeEntries();
 
-    // A line of a table: the offset and generation, or for a free object the next free number and the generation.
-    static GBuffer FormatLine(int64_t second, uint32_t third, bool isInUse);
-    static void WriteEntries(GOutStream& out, GASaveTable& table, const GATrailerEntries& trailer);
+    // start is where readers are sent to begin.
+    void WriteXRefTable(GOutStream& out, int64_t start, const GATrailerEntries& trailer);
+    // offset is where the section begins. Adds its own entry, and then the free ones.
+    void WriteXRefStream(GOutStream& out, int64_t offset, const GATrailerEntries& trailer);
 
   private:
     // As in a cross-reference stream.
@@ -42,11 +51,7 @@ class GAXRefWriter {
         size_t end;
     };
 
-    void AddInUse(const GAObjectID& id, int64_t offset) {
-        entries_.push_back({id.GetNumber(), kInUse, offset, id.generation});
-    }
-    void BuildXRefEntries();
-    void AddFreeEntries();
+    void SortEntries();
     std::vector<Run> GetRuns() const;
     uint32_t GetSize() const;
     void WriteTrailerEntries(GOutStream& out, const GATrailerEntries& trailer);
