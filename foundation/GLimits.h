@@ -94,6 +94,10 @@ inline constexpr uint32_t kMaxProfileBlock = 64 * 1024 * 1024;
 // the object with its length.
 inline constexpr int32_t kMaxNestedLoads = 16;
 
+// White space between a stream's data and "endstream". Writers that pad leave some dozen bytes; what is longer counts
+// as data.
+inline constexpr int32_t kMaxSpaceBehindStream = 4096;
+
 // Above this, a cross-reference table costs more memory than a thumbnail may take.
 inline constexpr int32_t kMaxObjectNumber = 25165824;
 

@@ -148,6 +148,7 @@ void GADocNativeImp::Unload() {
     factory_.reset();
     repair_.reset();
     xref_.reset();
+    streamEnds_ = {};
     file_.reset();
     isClosed_ = true;
 }

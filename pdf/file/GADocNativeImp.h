@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "foundation/memory/GBuffer.h"
+#include "pdf/file/reading/GAStreamEnds.h"
 #include "pdf/objects/bodies/GAObjectNativeImp.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/document/GADocMessages.h"
@@ -49,6 +50,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     const GSharedObject<GADocLink>& GetLink() const { return link_.link; }
     // The result of scanning the file, made on first need.
     GAXRefRepair& GetRepair();
+    GAStreamEnds& GetStreamEnds() { return streamEnds_; }
     // The newest cross-reference section, counted from the header; 0 when it doesn't lead to the document.
     int64_t GetLastXRefOffset() const;
 
@@ -165,6 +167,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     int32_t tag_ = 0;
 
     std::unique_ptr<GANativePDFFile> file_;
+    GAStreamEnds streamEnds_;
     std::unique_ptr<GAXRefRepair> repair_;
     std::unique_ptr<GAXRef> xref_;
     std::unique_ptr<GANativeObjectFactory> factory_;

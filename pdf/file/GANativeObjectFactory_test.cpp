@@ -82,9 +82,10 @@ class GAObjectStreamFile {
 };
 
 TEST(GANativeObjectFactory, ObjectStreamsThatNeedThemselvesEnd) {
-    // The stream is its own member, its length is one, or both.
-    for (const char* const entries : {"020600020600020601", "010900020600020601", "020700020600020601"}) {
-        const GAObjectStreamFile file("/N 2/First 8/Length 7 0 R", "7 0 8 3 20 1", entries);
+    const std::string dict = "/N 2/First 8/Length 7 0 R", data = "7 0 8 3 20 1";
+    // The stream is its own member, or one of its length.
+    for (const char* const entries : {"020600020600020601", "020700020600020601"}) {
+        const GAObjectStreamFile file(dict, data, entries);
         for (const uint32_t number : {6, 7, 8}) {
             try {
                 EXPECT_NE(file.Load(number).GetType(), GAType::Number);
@@ -93,6 +94,10 @@ TEST(GANativeObjectFactory, ObjectStreamsThatNeedThemselvesEnd) {
             }
         }
     }
+    // Without its length it still ends at its keyword.
+    const GAObjectStreamFile file(dict, data, "010900020600020601");
+    EXPECT_EQ(file.Load(8).ToNumber().GetInt(), 1);
+    EXPECT_EQ(GetData(file.Load(6)), data);
 }
 
 TEST(GANativeObjectFactory, FindsMembersWhereOneOfOffsetAndOrderIsWrong) {

@@ -151,5 +151,5 @@ GANativeObjectParser::Value GANativeObjectParser::ParseStream(const Value& dict)
     if (!data) ThrowSyntaxError();
     const GADict handle(dict->AsDict());
     return new GAStreamNativeImp(
-        handle, std::make_unique<GPartialInStream>(std::move(data), scanner_.GetPosition(), int64_t{-1}));
+        handle, std::make_unique<GPartialInStream>(std::move(data), scanner_.GetPosition(), int64_t{-1}), fromFile_);
 }

@@ -17,7 +17,9 @@ class GInStream;
 class GANativeObjectParser {
   public:
     // The input must have its start as its first byte: windows of it are cut from clones.
-    explicit GANativeObjectParser(GInStream& input) : input_(input), scanner_(input) {}
+    // fromFile tells the text of the PDF file from that of the temporary store.
+    explicit GANativeObjectParser(GInStream& input, bool fromFile = true)
+        : input_(input), fromFile_(fromFile), scanner_(input) {}
 
     // Throws GASimpleException 1000110 for anything that is no object, and for arrays and dictionaries nested too deep.
     GSharedObject<GAObjectNativeImp> Parse();
@@ -39,6 +41,7 @@ class GANativeObjectParser {
     Value ParseStream(const Value& dict);
 
     GInStream& input_;
+    const bool fromFile_;
     GAObjectScanner scanner_;
     GAObjectID header_;
     // Read to see what the number before it is, and not taken yet.

@@ -58,11 +58,11 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& 
     if (!listed) return {};
     // At offset 0 lies the header, and behind it perhaps an old version of the object.
     const bool hasPlace = !fromFile || xref_.GetByteOffset(id) > doc_.GetFile()->CheckHeader();
-    Value object = hasPlace ? Parse(*listed, id) : Value();
+    Value object = hasPlace ? Parse(*listed, id, fromFile) : Value();
     if (!object && fromFile) {
         // Another object, or none, lies where the cross-reference says.
         const std::unique_ptr<GInStream> found = doc_.GetRepair().OpenObjectStream(id);
-        if (found) object = Parse(*found, id);
+        if (found) object = Parse(*found, id, fromFile);
     }
     if (!object) return {};
     object->AttachToDoc(doc_.GetLink());
@@ -72,8 +72,8 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& 
     return object;
 }
 
-GSharedObject<GAObjectNativeImp> GAObjectLoader::Parse(GInStream& input, const GAObjectID& id) {
-    GANativeObjectParser parser(input);
+GSharedObject<GAObjectNativeImp> GAObjectLoader::Parse(GInStream& input, const GAObjectID& id, bool fromFile) {
+    GANativeObjectParser parser(input, fromFile);
     try {
         Value object = parser.Parse();
         return !parser.GetHeader().IsDirect() && parser.GetHeader() == id ? object : Value();

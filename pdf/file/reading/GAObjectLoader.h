@@ -42,7 +42,7 @@ class GAObjectLoader {
     Value Read(const GAObjectID& id);
     Value ReadAtOffset(const GAObjectID& id);
     // Null when the input doesn't hold the object.
-    static Value Parse(GInStream& input, const GAObjectID& id);
+    static Value Parse(GInStream& input, const GAObjectID& id, bool fromFile);
     Value ReadCompressed(const GAObjectID& id);
     GAObjectStream& GetObjectStream(const GAObjectID& id);
 

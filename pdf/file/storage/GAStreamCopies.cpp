@@ -68,9 +68,14 @@ void GAStreamCopies::MoveThoseFrom(const GADoc& doc) {
 }
 
 void GAStreamCopies::Move(const Copies& copies) {
+    static const GNameKey kLength("Length");
     for (GAObjectNativeImp* const copy : copies) {
         const GAStream stream(copy->AsStream());
         const std::unique_ptr<GInStream> data = stream.GetStream(false);
+        // The source's own entry counts encrypted bytes, or is wrong. This is no edit that could be undone.
+        const GANumber length = factory_.NewNumber(static_cast<double>(GGetStreamLength(*data)), GAStorage::Direct);
+        if (!length.IsEquivalent(stream.GetDict().Get(kLength)))
+            stream.GetDict().GetImp()->AsDict()->Put(kLength, length);
         GAStreamRecord record;
         {
             const std::unique_ptr<GOutStream> out = factory_.xref_.OpenObjectOutStream(copy->GetID());

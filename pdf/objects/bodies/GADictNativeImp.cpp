@@ -156,17 +156,28 @@ void GADictNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
 }
 
 int64_t GADictNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {
+    int64_t written = out.Write("\r<<");
+    written += WriteEntries(out, numbers, encryption, std::identity());
+    return written + out.Write("\r>>");
+}
+
+int64_t GADictNativeImp::WriteEntries(GOutStream& out, GASaveTable* numbers,
+                                      const GAStandardSecurityHandler* encryption,
+                                      const std::function<GNameKey(GNameKey)>& getKey) {
     static const GNameKey kContents("Contents");
     static const GNameKey kByteRange("ByteRange");
     const bool isSignature = Has(kByteRange);
-    int64_t written = out.Write("\r<<");
-    for (const auto& [key, value] : entries_) {
+    int64_t written = 0;
+    for (const auto& [ownKey, value] : entries_) {
+        const GNameKey key = getKey(ownKey);
+        if (!key) continue;
         GBuffer name;
         GAName::Escape(key.GetBuffer(), name);
-        written += out.Write(" /") + out.Write(name);
+        written += out.Write(" /");
+        written += out.Write(name);
         written += value->WriteObject(out, numbers, isSignature && key == kContents ? nullptr : encryption);
     }
-    return written + out.Write("\r>>");
+    return written;
 }
 
 bool GADictIteratorNativeImp::Advance() {

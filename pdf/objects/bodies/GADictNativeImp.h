@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "foundation/containers/GHashMap.h"
@@ -44,6 +45,9 @@ class GADictNativeImp : public GADictImp, public GAObjectNativeImp {
     bool IsUnshared() const override;
     void HashUpdate(GAHashAccumulator& accumulator) override;
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
+    // What stands between the brackets: each entry under the key that getKey answers, or not at all for none.
+    int64_t WriteEntries(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption,
+                         const std::function<GNameKey(GNameKey)>& getKey);
 
   private:
     friend class GADictIteratorNativeImp;

@@ -1,17 +1,22 @@
 #include "pdf/objects/bodies/GAStreamNativeImp.h"
 
+#include <optional>
+
 #include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/messages/GException.h"
 #include "foundation/streams/GOutStream.h"
+#include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/saving/GASaveTable.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/bodies/GADictNativeImp.h"
 #include "pdf/objects/document/GADocFactory.h"
 #include "pdf/objects/document/GAStandardSecurityHandler.h"
 #include "pdf/objects/filters/GAExternalFile.h"
 #include "pdf/objects/filters/GAFilter.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
 #include "pdf/objects/walks/GAEquivalenceStrategy.h"
@@ -29,14 +34,35 @@ const GNameKey& FileKey() {
     return key;
 }
 
-int64_t GetLength(const GADict& dict) {
-    return std::max<int64_t>(dict.GetNumber(LengthKey()).GetInt64(), 0);
+std::optional<int64_t> GetStatedLength(const GADict& dict) {
+    const GAObject length = dict.Get(LengthKey());
+    if (length.GetType() != GAType::Number || length.ToNumber().GetInt64() < 0) return std::nullopt;
+    return length.ToNumber().GetInt64();
+}
+
+// What becomes of a key when the data of an external file moves into the stream; not set for one that goes.
+GNameKey GetKeyForEmbeddedData(GNameKey key) {
+    static const GNameKey kFilter("Filter"), kParams("DecodeParms"), kFileFilter("FFilter"),
+        kFileParams("FDecodeParms");
+    if (key == FileKey() || key == kFilter || key == kParams) return {};
+    return key == kFileFilter ? kFilter : key == kFileParams ? kParams : key;
+}
+
+GAObject GetFirst(const GAObject& oneOrMore) {
+    return oneOrMore.GetType() == GAType::Array ? oneOrMore.ToArray().Get(0) : oneOrMore;
+}
+
+// The crypt filter "Identity", which is also the one without a name, keeps data out of the document's encryption.
+bool StaysClear(const GADict& dict) {
+    static const GNameKey kFilter("Filter"), kParams("DecodeParms");
+    return GAIsName(GetFirst(dict.Get(kFilter)), "Crypt") &&
+           GAIsIdentityCryptFilter(GAAsDict(GetFirst(dict.Get(kParams))));
 }
 
 }  // namespace
 
-GAStreamNativeImp::GAStreamNativeImp(const GADict& dict, std::unique_ptr<GPartialInStream> source)
-    : dict_(dict), source_(std::move(source)), endIsKnown_(false) {}
+GAStreamNativeImp::GAStreamNativeImp(const GADict& dict, std::unique_ptr<GPartialInStream> source, bool fromFile)
+    : dict_(dict), source_(std::move(source)), endIsKnown_(false), fromFile_(fromFile) {}
 
 GAStreamNativeImp::GAStreamNativeImp(const GAObjectID& id, const GADict& dict, std::unique_ptr<GPartialInStream> source)
     : GAObjectNativeImp(id), dict_(dict), source_(std::move(source)), endIsKnown_(true) {
@@ -63,16 +89,42 @@ void GAStreamNativeImp::GetData(GBuffer& out) {
     }
 }
 
-std::unique_ptr<GInStream> GAStreamNativeImp::GetStream(bool decoded) {
-    std::unique_ptr<GInStream> data;
-    if (const GAObject file = dict_.Get(FileKey()); !file.IsNull()) {
-        data = GAOpenExternalFile(file, GetDoc());
-    } else {
-        if (!endIsKnown_) source_->SetLength(GetLength(dict_));
-        endIsKnown_ = true;
-        data = source_->Clone();
-        if (!data) throw GSimpleException(kErrorInvalidData);
+bool GAStreamNativeImp::FindEnd() {
+    if (endIsKnown_) return true;
+    const std::optional<int64_t> stated = GetStatedLength(dict_);
+    // The length may be a member of this very stream, which was read for it then.
+    if (endIsKnown_) return true;
+    GAStreamEnds own;
+    GAStreamEnds& ends = fromFile_ && GetOwner() && !IsDead() ? GetOwner()->GetStreamEnds() : own;
+    const std::optional<int64_t> length = ends.Measure(*source_, stated);
+    source_->Reset();
+    if (!length) return false;
+    source_->SetLength(*length);
+    endIsKnown_ = true;
+    return true;
+}
+
+std::unique_ptr<GInStream> GAStreamNativeImp::OpenOwnData() {
+    if (!FindEnd()) throw GASimpleException(kGAErrorStreamLength);
+    std::unique_ptr<GInStream> data = source_->Clone();
+    if (!data) throw GSimpleException(kErrorInvalidData);
+    return data;
+}
+
+std::unique_ptr<GInStream> GAStreamNativeImp::TryExternalData() const {
+    const GAObject file = dict_.Get(FileKey());
+    try {
+        return file.IsNull() ? nullptr : GAOpenExternalFile(file, GetDoc());
+    } catch (const GAException&) {
+        return nullptr;
+    } catch (const GSimpleException&) {
+        return nullptr;
     }
+}
+
+std::unique_ptr<GInStream> GAStreamNativeImp::GetStream(bool decoded) {
+    const GAObject file = dict_.Get(FileKey());
+    std::unique_ptr<GInStream> data = file.IsNull() ? OpenOwnData() : GAOpenExternalFile(file, GetDoc());
     if (!decoded) return data;
     GArray<GAFilter> filters;
     GetFilters(filters);
@@ -98,7 +150,13 @@ GAObject GAStreamNativeImp::CloneExternal(const GAObject& file, GACloneStrategy&
     const std::unique_ptr<GInStream> data = GAOpenExternalFile(file, GetDoc());
     const GAStream clone = target.RequireObjectFactory().NewStream(dict, *data, true, {});
     strategy.AddClone(GAObject(this), clone);
-    strategy.CloneAllEntries(dict_, dict, target, LengthKey());
+    const GADict entries(GetDoc(), GAStorage::Inline);
+    GADictIterator own(dict_);
+    GNameKey key;
+    for (GAObject value; own.Next(key, value);) {
+        if (const GNameKey kept = GetKeyForEmbeddedData(key)) entries.Put(kept, value);
+    }
+    strategy.CloneAllEntries(entries, dict, target, LengthKey());
     return clone;
 }
 
@@ -134,13 +192,11 @@ void GAStreamNativeImp::AttachToDoc(const GSharedObject<GADocLink>& doc) {
 }
 
 void GAStreamNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
-    // Without a length the data can't be read anyway, and GetStream says so.
-    if (!dict_.Has(FileKey()) && dict_.Get(LengthKey()).GetType() == GAType::Number) {
-        source_->SetLength(GetLength(dict_));
+    // Without an end the data can't be read anyway, and GetStream says so.
+    if (!StaysClear(dict_) && FindEnd()) {
         const auto number = static_cast<int32_t>(GetID().GetNumber());
         source_ = std::make_unique<GPartialInStream>(
             handler.NewDecryptStream(std::move(source_), number, GetID().generation), 0, -1);
-        endIsKnown_ = true;
     }
     GetDictImp().Decrypt(handler);
 }
@@ -148,28 +204,37 @@ void GAStreamNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
 void GAStreamNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
     GetDictImp().HashUpdate(accumulator);
     GBuffer start;
-    GetStream(false)->Read(start, 1024);
+    OpenOwnData()->Read(start, 1024);
     uint32_t hash = 0;
     for (int32_t i = 0; i < start.GetLength(); ++i) hash = (hash << 4 | hash >> 28) ^ start[i];
     accumulator.hash ^= hash;
 }
 
 int64_t GAStreamNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {
-    std::unique_ptr<GInStream> data = GetStream(false);
-    if (encryption) {
+    std::unique_ptr<GInStream> data = TryExternalData();
+    const bool embedsData = data != nullptr;
+    if (!embedsData) data = OpenOwnData();
+    if (encryption && (embedsData || !StaysClear(dict_))) {
         const GAObjectID id = GASaveTable::GetNewID(numbers, GetID());
         data = encryption->NewEncryptStream(std::move(data), static_cast<int32_t>(id.GetNumber()), id.generation);
     }
-    SetLength(*data);
-    int64_t written = GetDictImp().WriteObject(out, numbers, encryption);
+    const auto length = static_cast<int64_t>(GGetStreamLength(*data));
+    int64_t written = WriteDict(out, numbers, encryption, embedsData, length);
     written += out.Write("\rstream\n");
-    written += static_cast<int64_t>(GCopyStream(*data, out));
-    return written + out.Write("\rendstream");
+    // Somebody has changed the file that holds the data.
+    if (static_cast<int64_t>(GCopyStream(*data, out)) != length) throw GASimpleException(kGAErrorParser);
+    return written + length + out.Write("\rendstream");
 }
 
-// Encryption pads, so the stored data may be longer or shorter than what the dictionary says.
-void GAStreamNativeImp::SetLength(GInStream& data) {
-    const auto length = static_cast<int64_t>(GGetStreamLength(data));
-    if (length != GetLength(dict_))
-        dict_.Put(LengthKey(), GANumber(GetDoc(), static_cast<double>(length), GAStorage::Direct));
+int64_t GAStreamNativeImp::WriteDict(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption,
+                                     bool embedsData, int64_t length) const {
+    const bool keepsLength = GetStatedLength(dict_) == length && dict_.GetNumber(LengthKey()).IsInteger();
+    const auto getKey = [&](GNameKey key) {
+        if (key == LengthKey() && !keepsLength) return GNameKey();
+        return embedsData ? GetKeyForEmbeddedData(key) : key;
+    };
+    int64_t written = out.Write("\r<<");
+    written += static_cast<GADictNativeImp&>(GetDictImp()).WriteEntries(out, numbers, encryption, getKey);
+    if (!keepsLength) written += out.Write(GBuffer(" /Length ") + GBuffer(length));
+    return written + out.Write("\r>>");
 }

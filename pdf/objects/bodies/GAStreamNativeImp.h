@@ -8,11 +8,12 @@
 // A stream of a file: a direct dictionary, and a window on the stored data that is never read itself. Every reader gets
 // a clone of it, so the data stays where it is until someone asks.
 //
-// How long the data is stands in the dictionary, maybe in another object, and is looked up by the first reader.
+// Where the data ends is found out for the first reader (GAStreamEnds); GASimpleException 1001025 when nothing tells.
+// Writing changes nothing here: the output gets the true "Length", and data from an external file in place of its name.
 class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
   public:
     // For the parser. The window begins with the data and may reach beyond it.
-    GAStreamNativeImp(const GADict& dict, std::unique_ptr<GPartialInStream> source);
+    GAStreamNativeImp(const GADict& dict, std::unique_ptr<GPartialInStream> source, bool fromFile);
     // Takes the dictionary as its own; 1000103 when that belongs to a container. The window ends with the data.
     GAStreamNativeImp(const GAObjectID& id, const GADict& dict, std::unique_ptr<GPartialInStream> source);
 
@@ -46,10 +47,17 @@ class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
   private:
     GAObjectNativeImp& GetDictImp() const { return *dict_.GetImp()->AsNative(); }
     GAObject CloneExternal(const GAObject& file, GACloneStrategy& strategy, const GADoc& target);
-    void SetLength(GInStream& data);
+    // Makes the window end with the data; false when nothing tells where that is.
+    bool FindEnd();
+    std::unique_ptr<GInStream> OpenOwnData();
+    // Null when there is none, or it can't be opened.
+    std::unique_ptr<GInStream> TryExternalData() const;
+    int64_t WriteDict(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption,
+                      bool embedsData, int64_t length) const;
 
     GADict dict_;
     std::unique_ptr<GPartialInStream> source_;
     // Whether the window ends where the data does.
     bool endIsKnown_;
+    const bool fromFile_ = false;
 };

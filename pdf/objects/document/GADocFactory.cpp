@@ -82,8 +82,7 @@ GAFilter MakeFilter(const GBuffer& name, const GADict& params, const GADict& dic
         case 'C':
             if (name != "Crypt")
                 return params.IsSet() ? GACCITTFilterImp::CreateFromParams(params) : GAFilter(new GACCITTFilterImp);
-            // The identity is the only one that needs no parameters.
-            if (params.IsSet()) throw GAExLowLevel(kGAErrorSecurityHandler);
+            if (!GAIsIdentityCryptFilter(params)) throw GAExLowLevel(kGAErrorSecurityHandler);
             return {};
         case 'D':
             return NewImageFilter(name, params, dict);
@@ -259,6 +258,11 @@ void GADocFactory::SetInlineFilters(const GADict& dict, const GArray<GAFilter>& 
 
 void GADocFactory::SetExternalFilters(const GADict& dict, const GArray<GAFilter>& list) {
     FilterWriter(dict, dict.Get(kFFilter), dict.Get(kFDecodeParms)).Write(list, {kFFilter, kFDecodeParms});
+}
+
+bool GAIsIdentityCryptFilter(const GADict& params) {
+    static const GNameKey kName("Name");
+    return !params.IsSet() || params.Get(kName).IsNull() || GAIsName(params.Get(kName), "Identity");
 }
 
 int32_t GAColorSpaceComponentCount(const GAObject& colorSpace) {

@@ -45,5 +45,8 @@ class GADocFactory {
     static std::unique_ptr<GInStream> NewEncodeStream(GInStream& source, const GArray<GAFilter>& list);
 };
 
+// By the parameters of a filter "Crypt", which may be unset: whether it leaves data as it is.
+bool GAIsIdentityCryptFilter(const GADict& params);
+
 // -1 for colour spaces whose components can't be told from the entry alone.
 int32_t GAColorSpaceComponentCount(const GAObject& colorSpace);

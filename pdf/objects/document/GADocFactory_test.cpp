@@ -45,7 +45,7 @@ TEST_F(GAFiltersTest, FollowTheDictionary) {
         {"/Filter /DCTDecode /Width 2 /Height 2 /ColorSpace /DeviceGray", "3"},
     };
     for (const auto& [dict, kinds] : cases) EXPECT_EQ(GetKinds(dict), kinds) << dict;
-    EXPECT_THROW(GetKinds("/Filter /Crypt /DecodeParms << /Name /Identity >>"), GAExLowLevel);
+    EXPECT_THROW(GetKinds("/Filter /Crypt /DecodeParms << /Name /Other >>"), GAExLowLevel);
     EXPECT_THROW(GetKinds("/Filter /DCTDecode"), GAExWrongObjectType);
 }
 
