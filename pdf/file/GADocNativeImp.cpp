@@ -114,7 +114,7 @@ bool GADocNativeImp::FindCatalog() {
     if (trailer.Get(kRoot).GetType() == GAType::Dict) return true;
     GAObjectID catalog;
     if (!GetRepair().GetLastCatalog(catalog)) return false;
-    GSharedObject<GAObjectNativeImp> reference(new GANativeIndirectReference(catalog));
+    GSharedObject<GAObjectNativeImp> reference(new GANativeIndirectReference(catalog, true));
     reference->AttachToDoc(GetLink());
     static_cast<GADictNativeImp*>(trailer.GetImp()->AsDict())->PutParsed(kRoot, reference);
     return trailer.Get(kRoot).GetType() == GAType::Dict;

@@ -50,6 +50,8 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     const GSharedObject<GADocLink>& GetLink() const { return link_.link; }
     // The result of scanning the file, made on first need.
     GAXRefRepair& GetRepair();
+    // Null while there was no need.
+    const GAXRefRepair* FindRepair() const { return repair_.get(); }
     GAStreamEnds& GetStreamEnds() { return streamEnds_; }
     // The newest cross-reference section, counted from the header; 0 when it doesn't lead to the document.
     int64_t GetLastXRefOffset() const;
@@ -140,6 +142,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     Version ReadVersion();
 
     void CheckTarget(const GPathName& target, bool isIncremental) const;
+    void CheckFileIsWhole() const;
     void RenewID();
     void SaveFull(const GPathName& target, const GADocSaveParams& params);
     void SaveIncremental(const GPathName& target, const GADocSaveParams& params);

@@ -73,8 +73,8 @@ class GANativeObjectFactory : public GAObjectFactory {
     // A wrong password throws GAExLowLevel 1000123 and leaves the old handler at work.
     void Authenticate(const GBuffer& password);
 
-    // The objects that couldn't be loaded; a save must not give their numbers to others.
-    const GHashMap<GAObjectID, bool>& GetMissingObjects() const { return loader_.GetMissing(); }
+    // Knows what was asked for in vain.
+    GAObjectLoader& GetLoader() { return loader_; }
 
   private:
     friend class GAStreamCopies;

@@ -4,6 +4,8 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "foundation/messages/GExceptionContext.h"
+#include "foundation/messages/GLocalizedString.h"
 #include "foundation/streams/GInStream.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/bodies/GAArrayNativeImp.h"
@@ -26,7 +28,23 @@ GAObjectID MakeID(int64_t number, int64_t generation) {
     return {static_cast<uint32_t>(number) & GAObjectID::kNumberMask, static_cast<uint16_t>(generation)};
 }
 
+class MessageContext : public GExceptionContext {
+  public:
+    explicit MessageContext(GLocalizedString message) : message_(std::move(message)) {}
+    GLocalizedString GetMessage() const override { return message_; }
+
+  private:
+    GLocalizedString message_;
+};
+
 }  // namespace
+
+GASimpleException GAMakeParserError(int32_t context, std::initializer_list<int64_t> arguments) {
+    GLocalizedString message(context);
+    for (const int64_t argument : arguments) message.AddArgument(GString(argument));
+    const GExceptionContextScope scope(std::make_unique<MessageContext>(message));
+    return GASimpleException(kGAErrorParser);
+}
 
 // An array or dictionary whose end hasn't come yet.
 struct GANativeObjectParser::Level {
@@ -114,7 +132,7 @@ GANativeObjectParser::Value GANativeObjectParser::ParseInteger(bool mayBeHeader)
     if (scanner_.IsAtDigit()) {
         const GASyntaxToken next = scanner_.Next();
         if (next == GASyntaxToken::Reference)
-            return new GANativeIndirectReference(MakeID(number, scanner_.GetInteger()));
+            return new GANativeIndirectReference(MakeID(number, scanner_.GetInteger()), fromFile_);
         if (next == GASyntaxToken::ObjectHeader) {
             if (!mayBeHeader) ThrowSyntaxError();
             if (header_.IsDirect()) header_ = MakeID(number, scanner_.GetInteger());

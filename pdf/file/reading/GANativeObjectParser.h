@@ -1,13 +1,18 @@
 #pragma once
 
+#include <initializer_list>
 #include <optional>
 
 #include "foundation/memory/GRefCount.h"
 #include "pdf/file/reading/GAObjectScanner.h"
+#include "pdf/objects/GAException.h"
 #include "pdf/objects/bodies/GAObjectNativeImp.h"
 #include "pdf/objects/values/GAObjectID.h"
 
 class GInStream;
+
+// 1000110, with one of its contexts and that one's arguments.
+GASimpleException GAMakeParserError(int32_t context, std::initializer_list<int64_t> arguments);
 
 // Reads one object from the start of a stream and builds it as a value that belongs to no document yet.
 //

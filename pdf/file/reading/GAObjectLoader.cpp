@@ -10,6 +10,7 @@
 #include "pdf/file/reading/GANativeObjectParser.h"
 #include "pdf/file/reading/GAObjectStream.h"
 #include "pdf/file/reading/GAXRef.h"
+#include "pdf/file/reading/GAXRefOriginal.h"
 #include "pdf/file/repair/GAXRefRepair.h"
 #include "pdf/file/storage/GAPDFFile.h"
 #include "pdf/objects/GAException.h"
@@ -38,8 +39,36 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::Load(const GAObjectID& id) {
         ~Done() { loading.pop_back(); }
     } done{loading_};
     Value object = Read(id);
-    if (!object || object->GetType() == GAType::Null) missing_[id] = true;
+    if (!object || object->GetType() == GAType::Null)
+        missing_[id] = !object && xref_.IsInUse(id) && !IsListedWithoutPlace(id);
     return object;
+}
+
+void GAObjectLoader::ForgetFailures() {
+    missing_.Clear();
+    dead_.clear();
+}
+
+void GAObjectLoader::CheckNothingIsLost() const {
+    const auto fail = [](const GAObjectID& id, int64_t offset) {
+        throw GAMakeParserError(kGAContextInvalidObject, {id.GetNumber(), id.generation, offset});
+    };
+    for (const auto& [id, isUnreadable] : missing_) {
+        if (isUnreadable) fail(id, xref_.GetByteOffset(xref_.IsCompressed(id) ? xref_.GetObjectStreamOf(id) : id));
+    }
+    const GAXRefRepair* const scan = doc_.FindRepair();
+    if (!scan) return;
+    for (const GAObjectID& id : dead_) {
+        const std::optional<int64_t> offset = scan->FindObject(id);
+        if (offset && !xref_.GetOriginal()->SpeaksOf(id.GetNumber())) fail(id, *offset);
+    }
+}
+
+// Some writers list the numbers that they didn't use so. At offset 0 lies the header, and behind it perhaps an old
+// version of the object.
+bool GAObjectLoader::IsListedWithoutPlace(const GAObjectID& id) const {
+    return xref_.IsListedInUse(id) && !xref_.IsCompressed(id) &&
+           xref_.GetByteOffset(id) <= doc_.GetFile()->CheckHeader();
 }
 
 GSharedObject<GAObjectNativeImp> GAObjectLoader::Read(const GAObjectID& id) {
@@ -56,9 +85,7 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& 
     bool fromFile = true;
     const std::unique_ptr<GInStream> listed = xref_.OpenObjectStream(id, fromFile);
     if (!listed) return {};
-    // At offset 0 lies the header, and behind it perhaps an old version of the object.
-    const bool hasPlace = !fromFile || xref_.GetByteOffset(id) > doc_.GetFile()->CheckHeader();
-    Value object = hasPlace ? Parse(*listed, id, fromFile) : Value();
+    Value object = fromFile && IsListedWithoutPlace(id) ? Value() : Parse(*listed, id, fromFile);
     if (!object && fromFile) {
         // Another object, or none, lies where the cross-reference says.
         const std::unique_ptr<GInStream> found = doc_.GetRepair().OpenObjectStream(id);

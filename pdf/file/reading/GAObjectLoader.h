@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "foundation/containers/GHashMap.h"
@@ -29,8 +30,13 @@ class GAObjectLoader {
     // Its number was given to a new object.
     void Forget(const GAObjectID& id) { missing_.Remove(id); }
 
-    // Objects that couldn't be read. A save must not give their numbers to others.
-    const GHashMap<GAObjectID, bool>& GetMissing() const { return missing_; }
+    // What was asked for in vain. A save forgets it first, so that it learns what its own walk has missed.
+    void ForgetFailures();
+    void NoteDeadReference(const GAObjectID& id) { dead_.insert(id); }
+    // Their numbers must not be given to others in the same file.
+    const std::set<GAObjectID>& GetDeadReferences() const { return dead_; }
+    // Throws GASimpleException 1000110, with the object as its context, when the file seems to hold one of them.
+    void CheckNothingIsLost() const;
 
   private:
     using Value = GSharedObject<GAObjectNativeImp>;
@@ -39,6 +45,7 @@ class GAObjectLoader {
         std::unique_ptr<GAObjectStream> stream;
     };
 
+    bool IsListedWithoutPlace(const GAObjectID& id) const;
     Value Read(const GAObjectID& id);
     Value ReadAtOffset(const GAObjectID& id);
     // Null when the input doesn't hold the object.
@@ -49,7 +56,9 @@ class GAObjectLoader {
     GADocNativeImp& doc_;
     GAXRef& xref_;
     const GADecryption& decryption_;
+    // Whether the object should be there and couldn't be parsed.
     GHashMap<GAObjectID, bool> missing_;
+    std::set<GAObjectID> dead_;
     std::vector<GAObjectID> loading_;
     // The ones used last, newest first.
     std::vector<DecodedStream> streams_;

@@ -29,6 +29,12 @@ void GAXRefOriginal::RelocateEntries(const GHashMap<GAObjectID, int64_t>& offset
     });
 }
 
+bool GAXRefOriginal::SpeaksOf(uint32_t number) const {
+    const GAXRefTable::Entry* const entry = table_.FindNumber(number);
+    // A table that is numbered from 1 has the head of its free list there, and means no object by it.
+    return entry && !(number == 1 && !entry->Has(GAXRefTable::kInUse) && entry->listedGeneration == UINT16_MAX);
+}
+
 void GAXRefOriginal::AppendInUseObjects(GArray<GAObjectID>& out) const {
     table_.ForEach([&](uint32_t number, const GAXRefTable::Entry& entry) {
         if (entry.Has(GAXRefTable::kInUse)) out.Append(GAObjectID{number, entry.GetGeneration()});

@@ -35,6 +35,8 @@ class GAXRefOriginal : public GAXRef {
     // a place.
     void RelocateEntries(const GHashMap<GAObjectID, int64_t>& offsets);
 
+    // Whether a section lists the number, in use or free.
+    bool SpeaksOf(uint32_t number) const;
     // Appends the identifiers of all objects in use.
     void AppendInUseObjects(GArray<GAObjectID>& out) const;
     const GPathName& GetPathName() const;

@@ -7,8 +7,6 @@
 
 #include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
-#include "foundation/messages/GExceptionContext.h"
-#include "foundation/messages/GLocalizedString.h"
 #include "foundation/streams/GInStream.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
@@ -28,15 +26,6 @@ namespace {
 using State = GARawObjectReader::State;
 
 constexpr std::string_view kCatalog = "/Catalog";
-
-class MessageContext : public GExceptionContext {
-  public:
-    explicit MessageContext(GLocalizedString message) : message_(std::move(message)) {}
-    GLocalizedString GetMessage() const override { return message_; }
-
-  private:
-    GLocalizedString message_;
-};
 
 }  // namespace
 
@@ -103,11 +92,7 @@ void GAXRefRepair::NoteObject(const GAObjectID& id, int64_t offset, const GARawO
 
 // The first failure is the one to report.
 void GAXRefRepair::NoteFailure(int32_t context, std::initializer_list<int64_t> arguments) {
-    if (failure_) return;
-    GLocalizedString message(context);
-    for (const int64_t argument : arguments) message.AddArgument(GString(argument));
-    const GExceptionContextScope scope(std::make_unique<MessageContext>(message));
-    failure_ = std::make_exception_ptr(GASimpleException(kGAErrorParser));
+    if (!failure_) failure_ = std::make_exception_ptr(GAMakeParserError(context, arguments));
 }
 
 // An empty dictionary when there is none.
@@ -240,7 +225,12 @@ bool GAXRefRepair::HasCatalog(const GAStream& objectStream) {
     return false;
 }
 
-std::unique_ptr<GInStream> GAXRefRepair::OpenObjectStream(const GAObjectID& id) const {
+std::optional<int64_t> GAXRefRepair::FindObject(const GAObjectID& id) const {
     const int64_t* const offset = objects_.Find(id);
-    return offset ? file_.NewPartialInStream(headerOffset_ + *offset) : nullptr;
+    return offset ? std::optional(headerOffset_ + *offset) : std::nullopt;
+}
+
+std::unique_ptr<GInStream> GAXRefRepair::OpenObjectStream(const GAObjectID& id) const {
+    const std::optional<int64_t> offset = FindObject(id);
+    return offset ? file_.NewPartialInStream(*offset) : nullptr;
 }

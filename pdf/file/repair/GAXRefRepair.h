@@ -4,6 +4,7 @@
 #include <exception>
 #include <initializer_list>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "foundation/GLimits.h"
@@ -43,6 +44,8 @@ class GAXRefRepair {
     // The last object of type Catalog; false when there is none. Object streams are searched when nothing else is left,
     // for which the document must work.
     bool GetLastCatalog(GAObjectID& id);
+    // Where the scan found the object, from the start of the file.
+    std::optional<int64_t> FindObject(const GAObjectID& id) const;
     // From where the scan found the object; null when it didn't.
     std::unique_ptr<GInStream> OpenObjectStream(const GAObjectID& id) const;
 

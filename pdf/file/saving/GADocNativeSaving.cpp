@@ -90,8 +90,14 @@ void GADocNativeImp::SaveFull(const GPathName& target, const GADocSaveParams& pa
         const GProgressStep step(0.9);
         writer.SaveDocument(file.GetOutStream(), 0);
     }
+    CheckFileIsWhole();
     file.Replace(target);
     if (writer.GetNewPassword()) SetPassword(*writer.GetNewPassword());
+}
+
+// What was read from a file that somebody cut short meanwhile may lack its end, and nothing else would tell.
+void GADocNativeImp::CheckFileIsWhole() const {
+    if (file_ && file_->GetSharedFile()->GetLength() < file_->GetSize()) throw GASimpleException(kGAErrorParser);
 }
 
 // Where the file on disk isn't the one that was read, or its cross-reference is beyond use, there is nothing to append
@@ -122,6 +128,7 @@ void GADocNativeImp::CopyAndAppend(const GPathName& target, GInStream& section) 
     GPartialInStream old(std::make_unique<GFileInStream>(file_->GetSharedFile()), 0, file_->GetSize());
     GCopyStream(old, file.GetOutStream());
     GCopyStream(section, file.GetOutStream());
+    CheckFileIsWhole();
     file.Replace(target);
 }
 

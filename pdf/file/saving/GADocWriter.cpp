@@ -54,6 +54,7 @@ GADocWriter::GADocWriter(GADocNativeImp& doc, const GADocSaveParams& params, std
       table_(previous ? &doc.GetXRef() : nullptr),
       objects_(factory_, table_, encryption_),
       xref_(table_, previous ? &doc.GetXRef() : nullptr, previous.value_or(0)) {
+    factory_.GetLoader().ForgetFailures();
     ReadTrailer();
 }
 
@@ -66,11 +67,11 @@ void GADocWriter::ReadTrailer() {
         GNameKey("DL"),    GNameKey("DecodeParms"), GNameKey("FDecodeParms"), kEncrypt};
     // Makes sure that there is one.
     factory_.GetCatalog();
-    GADictIterator entries(factory_.GetTrailer());
-    GNameKey key;
-    for (GAObject value; entries.Next(key, value);) {
-        if (!value.IsNull() && std::ranges::find(kOfOldFile, key) == std::end(kOfOldFile))
-            trailer_.emplace_back(key, value);
+    const GADict trailer = factory_.GetTrailer();
+    GADictIterator entries(trailer);
+    for (GNameKey key; entries.NextKey(key);) {
+        if (std::ranges::find(kOfOldFile, key) != std::end(kOfOldFile)) continue;
+        if (const GAObject value = trailer.Get(key); !value.IsNull()) trailer_.emplace_back(key, value);
     }
     if (!encryption_.GetEncryptDict().IsNull()) trailer_.emplace_back(kEncrypt, encryption_.GetEncryptDict());
 }
@@ -91,6 +92,7 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
     if (table_.IsIncremental()) {
         MarkForIncrementalSave();
     } else {
+        factory_.GetLoader().CheckNothingIsLost();
         WriteHeader(out);
     }
     if (merges) {
@@ -119,7 +121,7 @@ void GADocWriter::MarkForIncrementalSave() {
         record.isProtected |= record.keepsNumber;
         record.isSkipped = record.keepsNumber && !factory_.IsChanged(id);
     }
-    for (const auto& [id, missing] : factory_.GetMissingObjects()) table_.ReserveNumber(id.GetNumber());
+    for (const GAObjectID& id : factory_.GetLoader().GetDeadReferences()) table_.ReserveNumber(id.GetNumber());
 }
 
 // Bytes above 127 in the second line tell programs that the file isn't text.

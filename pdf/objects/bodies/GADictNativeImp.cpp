@@ -32,7 +32,8 @@ void GADictNativeImp::PutParsed(GNameKey key, Content value) {
 
 GAObjectID GADictNativeImp::GetReferenceID(GNameKey key) const {
     const Content* const found = entries_.Find(key);
-    return found && (*found)->AsReference() ? (*found)->GetID() : GAObjectID();
+    const GANativeIndirectReference* const reference = found ? (*found)->AsReference() : nullptr;
+    return reference && !reference->LeadsNowhere() ? reference->GetID() : GAObjectID();
 }
 
 void GADictNativeImp::Put(GNameKey key, const GAObject& value) {

@@ -29,11 +29,9 @@ void StartHolding(const GAObjectNativeImp& container, const Content& content) {
 }
 
 void StopHolding(const GAObjectNativeImp& container, const Content& content) {
-    if (content->AsReference()) {
-        container.GetObjectFactory().RemoveObjectReference(content->GetID());
-    } else {
-        content->ClearContainer();
-    }
+    const GANativeIndirectReference* const reference = content->AsReference();
+    if (!reference) return content->ClearContainer();
+    if (!reference->IsFromFile()) container.GetObjectFactory().RemoveObjectReference(content->GetID());
 }
 
 }  // namespace GANativeContents

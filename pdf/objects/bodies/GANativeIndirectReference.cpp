@@ -4,6 +4,7 @@
 #include "foundation/streams/GOutStream.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/reading/GAXRef.h"
 #include "pdf/file/saving/GASaveTable.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GANull.h"
@@ -12,7 +13,15 @@ GAObject GANativeIndirectReference::Resolve() const {
     GADocNativeImp* const owner = GetOwner();
     if (!owner || owner->IsClosed()) throw GAExLowLevelNative(kGAErrorNoDocument);
     // While a file's cross-reference is being read, its objects can't be found yet.
-    return owner->IsLoaded() ? owner->GetNativeFactory().LoadObject(GetID()) : GANull();
+    if (!owner->IsLoaded()) return GANull();
+    if (!LeadsNowhere()) return owner->GetNativeFactory().LoadObject(GetID());
+    owner->GetNativeFactory().GetLoader().NoteDeadReference(GetID());
+    return GANull();
+}
+
+bool GANativeIndirectReference::LeadsNowhere() const {
+    const GADocNativeImp* const owner = GetOwner();
+    return fromFile_ && owner && owner->IsLoaded() && !owner->GetXRef().IsListedInUse(GetID());
 }
 
 GAObject GANativeIndirectReference::Clone(GACloneStrategy&, const GADoc&) {
@@ -28,6 +37,7 @@ int32_t GANativeIndirectReference::Hash(GAHashingStrategy& strategy) {
 }
 
 int64_t GANativeIndirectReference::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler*) {
+    if (LeadsNowhere()) return out.Write(" null");
     GAObjectID id = GetID();
     if (numbers && !numbers->IsIncremental() && !numbers->Find(id)) {
         // Either an object that is nothing but a reference stood in between, or there is no object. In a file with new

@@ -4,10 +4,15 @@
 
 // What a container holds in place of an indirect object. Its identifier is that of the object it refers to. Nobody but
 // containers sees references: reading follows them.
+//
+// A reference that was read from the file means an object of the file. Where that lists none, it is dead, also when a
+// created object takes the number later, and it is written as null.
 class GANativeIndirectReference : public GAObjectNativeImp {
   public:
-    explicit GANativeIndirectReference(const GAObjectID& id) : GAObjectNativeImp(id) {}
+    GANativeIndirectReference(const GAObjectID& id, bool fromFile) : GAObjectNativeImp(id), fromFile_(fromFile) {}
 
+    bool IsFromFile() const { return fromFile_; }
+    bool LeadsNowhere() const;
     // The object, or the null object when the file has none.
     GAObject Resolve() const;
 
@@ -22,4 +27,7 @@ class GANativeIndirectReference : public GAObjectNativeImp {
     bool IsUnshared() const override { return true; }
     void HashUpdate(GAHashAccumulator& accumulator) override { accumulator.references.push_back(GetID()); }
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
+
+  private:
+    const bool fromFile_;
 };

@@ -70,7 +70,7 @@ int64_t GAObjectNativeImp::GetByteOffset() const {
 
 GAObject GAObjectNativeImp::PrepareForContainer(const GAObjectID& container) {
     if (!id_.IsDirect()) {
-        GAObject reference(new GANativeIndirectReference(id_));
+        GAObject reference(new GANativeIndirectReference(id_, false));
         reference.GetImp()->AsNative()->AttachToDoc(owner_);
         return reference;
     }
