@@ -94,6 +94,9 @@ inline constexpr uint32_t kMaxProfileBlock = 64 * 1024 * 1024;
 // the object with its length.
 inline constexpr int32_t kMaxNestedLoads = 16;
 
+// The parser refuses longer strings in hexadecimal form.
+inline constexpr int32_t kMaxHexStringLength = 65535;
+
 // White space between a stream's data and "endstream". Writers that pad leave some dozen bytes; what is longer counts
 // as data.
 inline constexpr int32_t kMaxSpaceBehindStream = 4096;

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int32_t kMaxHexStringLength = 65535;
 constexpr int64_t kTokensPaidAtOnce = 16384;
 
 [[noreturn]] void ThrowSyntaxError() {

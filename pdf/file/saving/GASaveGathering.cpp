@@ -1,7 +1,9 @@
 #include "pdf/file/saving/GASaveGathering.h"
 
+#include "foundation/GLimits.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/saving/GASaveTable.h"
+#include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "pdf/objects/walks/GAVGatherObjects.h"
@@ -31,7 +33,7 @@ class GAVGatherSaveInfo : public GAVisitor {
         static const GNameKey kRoot("Root");
         if (strategy_.IsVisited(value)) return;
         isUnderRoot_ = key == kRoot;
-        keys_ = {key};
+        levels_ = {{key, 1}};
         value.Accept(*this, strategy_);
     }
     void KeepAlone(const GAObjectID& id) {
@@ -46,34 +48,45 @@ class GAVGatherSaveInfo : public GAVisitor {
         if (!object.IsIndirect()) return;
         GAObjectNativeImp& imp = *object.GetImp()->AsNative();
         GASaveRecord& record = table_.Add(imp.GetID());
-        record.isProtected = keys_.back() == kFields || keys_.back() == kAnnots;
+        record.isProtected = levels_.back().key == kFields || levels_.back().key == kAnnots;
         record.isCompressed = ShouldCompress(object, imp.GetID());
         if (hashes_) imp.HashUpdate((*hashes_)[imp.GetID()]);
     }
     void VisitStream(const GAStream& stream) override {
         static const GNameKey kLength("Length");
         VisitObject(stream);
+        levels_.emplace_back();
         const GAObjectID length = stream.GetDict().GetReferenceID(kLength);
         if (!length.IsDirect()) lengths_.push_back(length);
     }
-    void VisitArray(const GAArray& array) override {
-        VisitObject(array);
-        keys_.emplace_back();
-    }
-    void VisitArrayEnd(const GAArray&) override { keys_.pop_back(); }
-    void VisitDict(const GADict& dict) override {
-        VisitObject(dict);
-        keys_.emplace_back();
-    }
-    void VisitKey(GNameKey key) override { keys_.back() = key; }
-    void VisitDictEnd(const GADict&) override { keys_.pop_back(); }
+    void VisitStreamEnd(const GAStream&) override { levels_.pop_back(); }
+    void VisitArray(const GAArray& array) override { Descend(array); }
+    void VisitArrayEnd(const GAArray&) override { levels_.pop_back(); }
+    void VisitDict(const GADict& dict) override { Descend(dict); }
+    void VisitKey(GNameKey key) override { levels_.back().key = key; }
+    void VisitDictEnd(const GADict&) override { levels_.pop_back(); }
 
   private:
+    struct Level {
+        // Under which the present value stands.
+        GNameKey key;
+        // Containers in one another, within one indirect object or the trailer.
+        int32_t depth = 0;
+    };
+
+    void Descend(const GAObject& container) {
+        const int32_t depth = container.IsIndirect() ? 1 : levels_.back().depth + 1;
+        // The parser would refuse the whole object.
+        if (depth > kMaxNestedObjects) throw GASimpleException(kGAErrorParser);
+        VisitObject(container);
+        levels_.push_back({GNameKey(), depth});
+    }
+
     bool ShouldCompress(const GAObject& object, const GAObjectID& id) const {
         const bool isWanted = compression_ == GAObjectCompression::All    ? isUnderRoot_
                               : compression_ == GAObjectCompression::Keep ? factory_.IsCompressed(id)
                                                                           : false;
-        return isWanted && id.generation == 0 && object.GetType() != GAType::Stream && !IsSpecial(object);
+        return isWanted && object.GetType() != GAType::Stream && !IsSpecial(object);
     }
 
     const GANativeObjectFactory& factory_;
@@ -82,8 +95,7 @@ class GAVGatherSaveInfo : public GAVisitor {
     GAObjectHashes* const hashes_;
     GADeepProcessingStrategy strategy_;
     bool isUnderRoot_ = false;
-    // Under which each value stands, from the outermost container on.
-    std::vector<GNameKey> keys_;
+    std::vector<Level> levels_;
     std::vector<GAObjectID> lengths_;
 };
 

@@ -18,7 +18,7 @@ using GATrailerEntries = std::vector<std::pair<GNameKey, GAObject>>;
 using GAObjectHashes = GHashMap<GAObjectID, GAHashAccumulator>;
 
 // Enters every object that the trailer leads to into the table, and decides which go into object streams. hashes may be
-// null.
+// null. Throws GASimpleException 1000110 for containers that are nested too deep to be read again.
 //
 // Some readers look for pages and the catalog without opening object streams, and for the document information too; and
 // a stream's length must be known before the stream that may hold it is read. These always stand alone.

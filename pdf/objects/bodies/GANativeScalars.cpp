@@ -1,7 +1,9 @@
 #include "pdf/objects/bodies/GANativeScalars.h"
 
+#include <charconv>
 #include <cmath>
 
+#include "foundation/GLimits.h"
 #include "foundation/streams/GOutStream.h"
 #include "foundation/text/GHexText.h"
 #include "pdf/file/saving/GASaveTable.h"
@@ -22,6 +24,13 @@ uint32_t HashSimple(GAObjectImp& value) {
         int32_t Hash(const GAObject&) override { return 0; }
     } unused;
     return static_cast<uint32_t>(value.Hash(unused));
+}
+
+// The fewest digits that read as the same number, without an exponent.
+GBuffer FormatExactly(double value) {
+    char text[400];
+    const char* const end = std::to_chars(text, std::end(text), value, std::chars_format::fixed).ptr;
+    return GBuffer(text, static_cast<int32_t>(end - text));
 }
 
 template <class Make>
@@ -71,7 +80,11 @@ bool GANumberNativeImp::IsInteger() const {
 }
 
 GAObject GANumberNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target) {
-    return CloneSimple(*this, strategy, target, [this](auto& factory, auto s) { return factory.NewNumber(value_, s); });
+    return CloneSimple(*this, strategy, target, [this](auto& factory, auto storage) {
+        const GANumber clone = factory.NewNumber(value_, storage);
+        static_cast<GANumberNativeImp*>(clone.GetImp()->AsNumber())->keepsDigits_ = keepsDigits_;
+        return clone;
+    });
 }
 
 GAObject GANumberNativeImp::Copy(GAStorageCopier& copier, const GADoc& doc) {
@@ -100,8 +113,13 @@ int64_t GANumberNativeImp::WriteTo(GOutStream& out, GASaveTable*, const GAStanda
     // PDF has no text for infinity and for what isn't a number.
     if (!std::isfinite(value_)) {
         text += "0";
+    } else if (std::fabs(value_) >= 0x1p63) {
+        // Without a point, readers would take it for an integer, which can't be so large.
+        text += FormatExactly(value_) + ".0";
+    } else if (keepsDigits_ && value_ != std::trunc(value_)) {
+        text += FormatExactly(value_);
     } else {
-        text += IsInteger() && std::fabs(value_) < 1e18 ? GBuffer(static_cast<int64_t>(value_)) : GBuffer(value_);
+        text += IsInteger() ? GBuffer(static_cast<int64_t>(value_)) : GBuffer(value_);
     }
     return out.Write(text);
 }
@@ -182,8 +200,9 @@ int64_t GAStringNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const 
     // A string in no indirect object belongs to the trailer, which is never encrypted.
     if (const GAObjectID id = GASaveTable::GetNewID(numbers, GetID()); encryption && id.GetNumber() != 0)
         encryption->EncryptString(bytes, static_cast<int32_t>(id.GetNumber()), id.generation);
-    GBuffer text(hex_ ? " <" : " (");
-    if (hex_) {
+    const bool isHex = hex_ && bytes.GetLength() <= kMaxHexStringLength;
+    GBuffer text(isHex ? " <" : " (");
+    if (isHex) {
         GHexEncodeText(bytes, text);
     } else {
         for (const char c : bytes.GetView()) {
@@ -191,6 +210,6 @@ int64_t GAStringNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const 
             text.AppendByte(static_cast<uint8_t>(c == '\r' ? 'r' : c));
         }
     }
-    text.AppendByte(hex_ ? '>' : ')');
+    text.AppendByte(isHex ? '>' : ')');
     return out.Write(text);
 }

@@ -32,7 +32,7 @@ class GABoolNativeImp : public GABoolImp, public GAObjectNativeImp {
 
 class GANumberNativeImp : public GANumberImp, public GAObjectNativeImp {
   public:
-    explicit GANumberNativeImp(double value) : value_(value) {}
+    explicit GANumberNativeImp(double value) : value_(value), keepsDigits_(true) {}
     GANumberNativeImp(const GAObjectID& id, double value) : GAObjectNativeImp(id), value_(value) {}
 
     double GetReal() const override { return value_; }
@@ -51,6 +51,8 @@ class GANumberNativeImp : public GANumberImp, public GAObjectNativeImp {
 
   private:
     double value_;
+    // A number that was read from a file is written back as it was; one that was computed, with six decimals.
+    bool keepsDigits_ = false;
 };
 
 class GANameNativeImp : public GANameImp, public GAObjectNativeImp {
