@@ -15,6 +15,7 @@
 #include "pdf/objects/bodies/GADictNativeImp.h"
 #include "pdf/objects/bodies/GANativeIndirectReference.h"
 #include "pdf/objects/document/GAHeaderVersion.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAEquivalenceStrategy.h"
 #include "platform/files/GFileInStream.h"
@@ -67,6 +68,8 @@ void GADocNativeImp::LoadFile() {
     if (xref) Use(std::move(xref));
     hasSoundXRef_ = IsLoaded() && FindCatalog();
     if (!hasSoundXRef_) Repair();
+    if (const GADict catalog = GAAsDict(factory_->GetTrailer().Get(kRoot)); catalog.IsSet())
+        factory_->GetDecryption().SetCatalog(catalog);
 }
 
 std::unique_ptr<GAXRefOriginal> GADocNativeImp::ReadXRef() {

@@ -70,6 +70,7 @@ class GANativeObjectFactory : public GAObjectFactory {
 
     // Null when the document isn't encrypted.
     const GAStandardSecurityHandler* GetSecurityHandler() const { return decryption_.GetHandler(); }
+    GADecryption& GetDecryption() { return decryption_; }
     // A wrong password throws GAExLowLevel 1000123 and leaves the old handler at work.
     void Authenticate(const GBuffer& password);
 

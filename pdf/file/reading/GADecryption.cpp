@@ -4,6 +4,7 @@
 #include "pdf/objects/bodies/GAObjectNativeImp.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GAVGatherObjects.h"
 
 namespace {
 
@@ -33,9 +34,21 @@ void GADecryption::SetUp(const GADict& trailer, const GBuffer& password) {
     }
     auto handler = std::make_unique<GAStandardSecurityHandler>();
     handler->Open(values, documentID, password);
+    // The first time, while nothing is decrypted yet.
+    if (!handler_) {
+        for (const GAObjectID& id : GAGetReachableObjects(trailer.Get(kEncrypt))) ofEncryptDict_.insert(id);
+    }
     handler_ = std::move(handler);
-    trailer_ = trailer;
-    encryptDict_ = trailer.GetReferenceID(kEncrypt);
+}
+
+void GADecryption::SetCatalog(const GADict& catalog) {
+    if (handler_) clearMetadata_ = FindClearMetadata(catalog, *handler_);
+}
+
+GAObjectID GADecryption::FindClearMetadata(const GADict& catalog, const GAStandardSecurityHandler& handler) {
+    static const GNameKey kMetadata("Metadata");
+    const GAEncryptValues& values = handler.GetValues();
+    return values.version == 4 && !values.encryptMetadata ? catalog.GetReferenceID(kMetadata) : GAObjectID();
 }
 
 const GAStandardSecurityHandler* GADecryption::GetDecryptHandlerFor(GAObjectNativeImp& object) const {
@@ -43,17 +56,7 @@ const GAStandardSecurityHandler* GADecryption::GetDecryptHandlerFor(GAObjectNati
 }
 
 bool GADecryption::ShouldDecrypt(GAObjectNativeImp& object) const {
-    if (!encryptDict_.IsDirect() && object.GetID() == encryptDict_) return false;
+    if (ofEncryptDict_.contains(object.GetID())) return false;
     if (object.GetType() != GAType::Stream) return true;
-    if (HasType(GAStream(object.AsStream()).GetDict(), "XRef")) return false;
-    const GAEncryptValues& values = handler_->GetValues();
-    return values.version != 4 || values.encryptMetadata || !IsMetadataOfDocument(object);
-}
-
-// Asks for the catalog, which may lie in an object stream, only when the object can be what it is looking for.
-bool GADecryption::IsMetadataOfDocument(GAObjectNativeImp& object) const {
-    static const GNameKey kRoot("Root"), kMetadata("Metadata");
-    if (!HasType(GAStream(object.AsStream()).GetDict(), "Metadata")) return false;
-    const GAObject catalog = trailer_.Get(kRoot);
-    return catalog.GetType() == GAType::Dict && catalog.ToDict().GetReferenceID(kMetadata) == object.GetID();
+    return object.GetID() != clearMetadata_ && !HasType(GAStream(object.AsStream()).GetDict(), "XRef");
 }

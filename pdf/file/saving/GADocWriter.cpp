@@ -97,6 +97,7 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
     }
     if (merges) {
         const GProgressStep step(0.4);
+        for (const GAObjectID& id : encryption_.GetClearObjects()) hashes.Remove(id);
         GAMergeEquivalentObjects(factory_, table_, hashes);
     }
     const GProgressStep step(merges ? 0.4 : 0.8);
@@ -119,7 +120,7 @@ void GADocWriter::MarkForIncrementalSave() {
     for (auto& [id, record] : table_.GetRecords()) {
         record.keepsNumber = doc_.GetXRef().IsListedInUse(id);
         record.isProtected |= record.keepsNumber;
-        record.isSkipped = record.keepsNumber && !factory_.IsChanged(id);
+        record.isSkipped = record.keepsNumber && !factory_.IsChanged(id) && !encryption_.ChangesFor(id);
     }
     for (const GAObjectID& id : factory_.GetLoader().GetDeadReferences()) table_.ReserveNumber(id.GetNumber());
 }

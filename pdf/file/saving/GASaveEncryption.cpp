@@ -4,6 +4,7 @@
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GAVGatherObjects.h"
 
 namespace {
 
@@ -42,12 +43,6 @@ const char* GetFilterName(GACryptMethod method) {
     return method == GACryptMethod::Identity ? "Identity" : "StdCF";
 }
 
-GAObjectID FindClearMetadata(const GADict& catalog, const GAStandardSecurityHandler& handler) {
-    static const GNameKey kMetadata("Metadata");
-    if (handler.GetValues().version != 4 || handler.GetValues().encryptMetadata) return {};
-    return catalog.GetReferenceID(kMetadata);
-}
-
 }  // namespace
 
 GASaveEncryption::GASaveEncryption(GANativeObjectFactory& factory, const GASaveSecurity& security)
@@ -60,7 +55,17 @@ GASaveEncryption::GASaveEncryption(GANativeObjectFactory& factory, const GASaveS
     } else {
         UseNew(old ? ChangeHandler(*old, security) : MakeHandler(doc_, security));
     }
-    if (handler_) clearMetadata_ = FindClearMetadata(factory.GetCatalog(), *handler_);
+    if (handler_) FindClearObjects(factory);
+}
+
+void GASaveEncryption::FindClearObjects(GANativeObjectFactory& factory) {
+    for (const GAObjectID& id : GAGetReachableObjects(encryptDict_)) clear_.insert(id);
+    oldClearMetadata_ = factory.GetDecryption().GetClearMetadata();
+    const GAObjectID named = GADecryption::FindClearMetadata(factory.GetCatalog(), *handler_);
+    const GAObject metadata = named.IsEmpty() ? GANull() : factory.LoadObject(named);
+    if (metadata.GetType() != GAType::Stream) return;
+    clearMetadata_ = metadata.GetID();
+    clear_.insert(clearMetadata_);
 }
 
 void GASaveEncryption::UseOwn(GANativeObjectFactory& factory) {
@@ -119,7 +124,5 @@ GADict GASaveEncryption::MakeEncryptDict() const {
 }
 
 const GAStandardSecurityHandler* GASaveEncryption::GetHandlerFor(const GAObjectID& id) const {
-    const bool isEncryptDict = encryptDict_.IsIndirect() && encryptDict_.GetID() == id;
-    const bool isClearMetadata = !clearMetadata_.IsDirect() && clearMetadata_ == id;
-    return isEncryptDict || isClearMetadata ? nullptr : handler_;
+    return clear_.contains(id) ? nullptr : handler_;
 }

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 
 #include "foundation/memory/GBuffer.h"
 #include "pdf/objects/document/GADoc.h"
@@ -23,6 +24,11 @@ class GASaveEncryption {
     const GAObject& GetEncryptDict() const { return encryptDict_; }
     // What to write an object with, by its present identifier; null for one that isn't encrypted on its own.
     const GAStandardSecurityHandler* GetHandlerFor(const GAObjectID& id) const;
+    // Those for which there is no handler though the file is encrypted; GADecryption knows them by the same rule. None
+    // of them may stand for another object, nor another for them.
+    const std::set<GAObjectID>& GetClearObjects() const { return clear_; }
+    // Whether the document's file has it clear and the output won't, or the other way round.
+    bool ChangesFor(const GAObjectID& id) const { return (id == oldClearMetadata_) != (id == clearMetadata_); }
     // Opens the file with all rights. Empty when the document's present password still does.
     const std::optional<GBuffer>& GetNewPassword() const { return newPassword_; }
 
@@ -31,11 +37,14 @@ class GASaveEncryption {
     void UseNone();
     void UseNew(std::unique_ptr<GAStandardSecurityHandler> handler);
     GADict MakeEncryptDict() const;
+    void FindClearObjects(GANativeObjectFactory& factory);
 
     const GADoc doc_;
     std::unique_ptr<GAStandardSecurityHandler> new_;
     const GAStandardSecurityHandler* handler_ = nullptr;
     GAObject encryptDict_;
     std::optional<GBuffer> newPassword_;
+    std::set<GAObjectID> clear_;
     GAObjectID clearMetadata_;
+    GAObjectID oldClearMetadata_;
 };

@@ -103,7 +103,7 @@ class GAVGatherSaveInfo : public GAVisitor {
 
 void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntries& trailer,
                      GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes) {
-    static const GNameKey kRoot("Root"), kInfo("Info");
+    static const GNameKey kRoot("Root"), kInfo("Info"), kEncrypt("Encrypt");
     GAVGatherSaveInfo gather(factory, compression, table, hashes);
     for (const bool isRoot : {true, false}) {
         for (const auto& [key, value] : trailer) {
@@ -113,7 +113,7 @@ void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntrie
     gather.KeepLengthsAlone();
     for (const auto& [key, value] : trailer) {
         if (value.IsIndirect()) gather.KeepAlone(value.GetID());
-        if (key != kInfo) continue;
+        if (key != kInfo && key != kEncrypt) continue;
         for (const GAObjectID& id : GAGetReachableObjects(value)) gather.KeepAlone(id);
     }
 }

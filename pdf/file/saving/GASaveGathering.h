@@ -21,6 +21,7 @@ using GAObjectHashes = GHashMap<GAObjectID, GAHashAccumulator>;
 // null. Throws GASimpleException 1000110 for containers that are nested too deep to be read again.
 //
 // Some readers look for pages and the catalog without opening object streams, and for the document information too; and
-// a stream's length must be known before the stream that may hold it is read. These always stand alone.
+// a stream's length and the encryption must be known before the stream that may hold them is read. These always stand
+// alone.
 void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntries& trailer,
                      GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes);
