@@ -7,6 +7,7 @@
 #include "filters/GFilterModules.h"
 #include "foundation/GFoundation.h"
 #include "pdf/file/GADocNativeFactory.h"
+#include "pdf/file/saving/GAMergeEquivalent.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/document/GAObjectCacheRegistry.h"
@@ -57,6 +58,7 @@ bool GAInitialize() {
 
 void GATerminate() {
     if (startCount == 0 || --startCount > 0) return;
+    GANativeOptiMergeStrategy::SetDefault(nullptr);
     GADoc::ReleaseDefault();
     GAObjectCacheRegistry::Destroy();
     GADocFactory::Set(nullptr);

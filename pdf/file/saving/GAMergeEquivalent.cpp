@@ -1,41 +1,94 @@
 #include "pdf/file/saving/GAMergeEquivalent.h"
 
+#include "foundation/streams/GInStream.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/saving/GASaveTable.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAEquivalenceStrategy.h"
+#include "platform/files/GCopyStream.h"
 
 // Each object has a hash of its own content. That of the whole graph below it comes from the ends up: an object whose
 // references are all accounted for is put into those that refer to it. Objects in a cycle are never accounted for, and
 // stay apart. Objects with the same hash are then compared in full.
 
-const GANativeOptiMergeStrategy& GANativeOptiMergeStrategy::GetDefault() {
-    static const GANativeOptiMergeStrategy strategy = [] {
-        GANativeOptiMergeStrategy made;
-        for (const char* const type : {"Page", "Pages", "Annot", "OCG"})
-            made.AddExclusion(GNameKey("Type"), GNameKey(type));
-        for (const char* const subtype :
-             {"Text",      "Link",     "FreeText",  "Line",        "Square",  "Circle",     "Highlight",
-              "Underline", "Squiggly", "StrikeOut", "Stamp",       "Ink",     "Popup",      "FileAttachment",
-              "Sound",     "Movie",    "Widget",    "PrinterMark", "TrapNet", "Polygon",    "PolyLine",
-              "Caret",     "Screen",   "Watermark", "3D",          "Redact",  "Projection", "RichMedia"})
-            made.AddExclusion(GNameKey("Subtype"), GNameKey(subtype));
-        return made;
-    }();
+namespace {
+
+// Made when a save first merges.
+std::unique_ptr<GANativeOptiMergeStrategy>& GetInstalled() {
+    static std::unique_ptr<GANativeOptiMergeStrategy> strategy;
     return strategy;
+}
+
+}  // namespace
+
+GANativeOptiMergeStrategy::GANativeOptiMergeStrategy() {
+    const auto exclude = [this](const char* key, const char* name) {
+        exclusions_.emplace_back(GNameKey(key), GAName(GADoc::GetDefault(), GNameKey(name), GAStorage::Inline));
+    };
+    for (const char* const type : {"Page", "Pages", "Annot", "OCG"}) exclude("Type", type);
+    for (const char* const subtype :
+         {"Text",      "Link",     "FreeText",  "Line",        "Square",  "Circle",     "Highlight",
+          "Underline", "Squiggly", "StrikeOut", "Stamp",       "Ink",     "Popup",      "FileAttachment",
+          "Sound",     "Movie",    "Widget",    "PrinterMark", "TrapNet", "Polygon",    "PolyLine",
+          "Caret",     "Screen",   "Watermark", "3D",          "Redact",  "Projection", "RichMedia"})
+        exclude("Subtype", subtype);
+}
+
+GANativeOptiMergeStrategy& GANativeOptiMergeStrategy::GetDefault() {
+    if (!GetInstalled()) SetDefault(std::make_unique<GANativeOptiMergeStrategy>());
+    return *GetInstalled();
+}
+
+void GANativeOptiMergeStrategy::SetDefault(std::unique_ptr<GANativeOptiMergeStrategy> strategy) {
+    GetInstalled() = std::move(strategy);
+}
+
+// A copy in memory outlives the saves of the value's document.
+void GANativeOptiMergeStrategy::AddExclusion(GNameKey key, const GAObject& value) {
+    GAObject copy = value;
+    copy.CopyToDoc(GADoc::GetDefault(), true);
+    exclusions_.emplace_back(key, copy);
 }
 
 bool GANativeOptiMergeStrategy::CanMerge(const GAObject& object) const {
     if (object.GetType() != GAType::Dict) return true;
     const GADict dict = object.ToDict();
-    for (const auto& [key, name] : exclusions_) {
-        const GAObject value = dict.Get(key);
-        if (value.GetType() == GAType::Name && value.ToName().GetKey() == name) return false;
+    for (const auto& [key, excluded] : exclusions_) {
+        if (dict.Has(key) && dict.Get(key).IsEquivalent(excluded)) return false;
     }
     return true;
 }
 
 namespace {
+
+// Whether one object can stand for another without any change to the document's meaning.
+class SameMeaning : public GADeepEquivalenceStrategy {
+  public:
+    SameMeaning() { SetCompareStorage(true); }
+
+    bool IsEquivalentNumber(const GANumber& self, const GAObject& other) override {
+        return GADeepEquivalenceStrategy::IsEquivalentNumber(self, other) &&
+               self.GetReal() == other.ToNumber().GetReal();
+    }
+    // What leads to one layer doesn't lead to another of the same name.
+    bool IsEquivalentDict(const GADict& self, const GAObject& other) override {
+        if (self.IsIndirect() && self != other && !GANativeOptiMergeStrategy::GetDefault().CanMerge(self)) return false;
+        return GADeepEquivalenceStrategy::IsEquivalentDict(self, other);
+    }
+    // Nothing is decoded: damaged data would fail the save, or look equal as far as it goes.
+    bool IsEquivalentStream(const GAStream& self, const GAObject& other) override {
+        if (self == other) return true;
+        return other.GetType() == GAType::Stream &&
+               GStreamsEqual(*self.GetStream(false), *other.ToStream().GetStream(false)) &&
+               GADeepEquivalenceStrategy::IsEquivalentStream(self, other);
+    }
+};
+
+// So that equal parts of a hash don't cancel one another.
+uint32_t Scramble(uint32_t hash) {
+    hash = (hash + 1) * 2654435761u;
+    return hash ^ hash >> 15;
+}
 
 class Merger {
   public:
@@ -55,9 +108,11 @@ class Merger {
             complete.pop_back();
             const std::vector<GAObjectID>* const found = users.Find(id);
             if (!found) continue;
+            const bool canMerge = GANativeOptiMergeStrategy::GetDefault().CanMerge(factory_.LoadObject(id));
+            const uint32_t hash = Scramble(canMerge ? hashes_.Find(id)->hash : id.Hash());
             for (const GAObjectID& user : *found) {
                 GAHashAccumulator& content = *hashes_.Find(user);
-                content.hash ^= hashes_.Find(id)->hash;
+                content.hash += hash;
                 if (++counted[user] < content.references.size()) continue;
                 content.references.clear();
                 complete.push_back(user);
@@ -82,8 +137,7 @@ class Merger {
         if (!GANativeOptiMergeStrategy::GetDefault().CanMerge(object)) return;
         std::vector<GAObjectID>& candidates = byHash_[content->hash];
         for (size_t i = record.isProtected ? 0 : candidates.size(); i-- > 0;) {
-            GADeepEquivalenceStrategy strategy;
-            strategy.SetCompareStorage(true);
+            SameMeaning strategy;
             if (!object.GetImp()->IsEquivalent(factory_.LoadObject(candidates[i]), strategy)) continue;
             record.mergedInto = candidates[i];
             record.isSkipped = true;

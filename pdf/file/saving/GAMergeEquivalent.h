@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -10,15 +11,22 @@
 // identity.
 class GANativeOptiMergeStrategy {
   public:
-    static const GANativeOptiMergeStrategy& GetDefault();
+    // With the exclusions for pages, annotations and layers. The object layer must be started.
+    GANativeOptiMergeStrategy();
+    virtual ~GANativeOptiMergeStrategy() = default;
 
-    // Dictionaries with that name under the key stay.
-    void AddExclusion(GNameKey key, GNameKey name) { exclusions_.emplace_back(key, name); }
-    bool CanMerge(const GAObject& object) const;
+    // The one that saves ask, until the layer stops. Null brings the standard one back.
+    static GANativeOptiMergeStrategy& GetDefault();
+    static void SetDefault(std::unique_ptr<GANativeOptiMergeStrategy> strategy);
+
+    // Dictionaries with an equivalent value under the key stay.
+    virtual void AddExclusion(GNameKey key, const GAObject& value);
+    virtual bool CanMerge(const GAObject& object) const;
 
   private:
-    std::vector<std::pair<GNameKey, GNameKey>> exclusions_;
+    std::vector<std::pair<GNameKey, GAObject>> exclusions_;
 };
 
-// Lets one of several equal objects stand for all in the output. The document isn't touched.
+// Lets one of several equal objects stand for all in the output. The document isn't touched. An object without a
+// hash stays apart, and so does all that leads to it.
 void GAMergeEquivalentObjects(GANativeObjectFactory& factory, GASaveTable& table, GAObjectHashes& hashes);

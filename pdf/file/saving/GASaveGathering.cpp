@@ -53,9 +53,11 @@ class GAVGatherSaveInfo : public GAVisitor {
         if (hashes_) imp.HashUpdate((*hashes_)[imp.GetID()]);
     }
     void VisitStream(const GAStream& stream) override {
-        static const GNameKey kLength("Length");
+        static const GNameKey kLength("Length"), kFile("F");
         VisitObject(stream);
         levels_.emplace_back();
+        // Its data may be out of reach.
+        if (hashes_ && stream.GetDict().Has(kFile)) hashes_->Remove(stream.GetID());
         const GAObjectID length = stream.GetDict().GetReferenceID(kLength);
         if (!length.IsDirect()) lengths_.push_back(length);
     }
