@@ -1,3 +1,6 @@
+#include <filesystem>
+#include <optional>
+
 #include "filters/ciphers/GMD5.h"
 #include "foundation/messages/GException.h"
 #include "foundation/signals/GProgress.h"
@@ -21,6 +24,39 @@
 // section for the document's own file is complete before the first byte of it is appended, and what was appended is cut
 // off again when something fails. Only then the document lets go of what it has loaded, so that a failed save loses no
 // edits either.
+
+namespace {
+
+// A new file beside the target, to take its place. Where it can't be there, the target is refused.
+class Replacement {
+  public:
+    explicit Replacement(const GPathName& target) : target_(target) {
+        OrRefuse([&] { file_.emplace(target.GetParent()); });
+    }
+    GOutStream& GetOutStream() { return file_->GetOutStream(); }
+    void TakePlace() {
+        OrRefuse([&] { file_->Replace(target_); });
+    }
+
+  private:
+    template <class Step>
+    void OrRefuse(Step step) {
+        try {
+            step();
+        } catch (const GAbortException&) {
+            throw;
+        } catch (const GMemoryException&) {
+            throw;
+        } catch (const GException&) {
+            throw GASimpleException(kGAErrorTargetNotWritable);
+        }
+    }
+
+    const GPathName& target_;
+    std::optional<GTemporaryFile> file_;
+};
+
+}  // namespace
 
 void GADocNativeImp::Save(const GADocSaveParams& params) {
     if (!IsLoaded()) throw GAExLowLevelNative(kGAErrorNoDocument);
@@ -53,6 +89,9 @@ void GADocNativeImp::CheckTarget(const GPathName& target, bool isIncremental) co
     const bool isOwn = !path_.IsEmpty() && GFileSystem::IsSameFile(target, path_);
     if (isOwn && isIncremental && !writable_) throw GASimpleException(kGAErrorAppendToReadOnlyFile);
     if (!GFileSystem::IsExistingFile(target)) return;
+    // A pipe or a device would be replaced like a file.
+    if (std::error_code error; !std::filesystem::is_regular_file(target.GetSystemPath(), error))
+        throw GASimpleException(kGAErrorTargetNotWritable);
     if (!GFileSystem::IsWritable(target) || (!isOwn && GFileSystem::IsInUse(target)))
         throw GASimpleException(kGAErrorTargetNotWritable);
 }
@@ -84,14 +123,14 @@ void GADocNativeImp::RenewID() {
 }
 
 void GADocNativeImp::SaveFull(const GPathName& target, const GADocSaveParams& params) {
-    GTemporaryFile file(target.GetParent());
+    Replacement file(target);
     GADocWriter writer(*this, params, std::nullopt);
     {
         const GProgressStep step(0.9);
         writer.SaveDocument(file.GetOutStream(), 0);
     }
     CheckFileIsWhole();
-    file.Replace(target);
+    file.TakePlace();
     if (writer.GetNewPassword()) SetPassword(*writer.GetNewPassword());
 }
 
@@ -124,12 +163,12 @@ void GADocNativeImp::SaveIncremental(const GPathName& target, const GADocSavePar
 }
 
 void GADocNativeImp::CopyAndAppend(const GPathName& target, GInStream& section) {
-    GTemporaryFile file(target.GetParent());
+    Replacement file(target);
     GPartialInStream old(std::make_unique<GFileInStream>(file_->GetSharedFile()), 0, file_->GetSize());
     GCopyStream(old, file.GetOutStream());
     GCopyStream(section, file.GetOutStream());
     CheckFileIsWhole();
-    file.Replace(target);
+    file.TakePlace();
 }
 
 void GADocNativeImp::AppendToOwnFile(GInStream& section) {

@@ -52,6 +52,12 @@ struct GADocSaveParams {
     void SetUserPassword(const GBuffer& password) { security.userPassword = password; }
     void SetSecuritySettings(const GADocSecuritySettings& settings) { security.settings = settings; }
     void SetSaveWithoutEncryption(bool without) { security.withoutEncryption = without; }
+    // Null when none were given.
+    const GADocSecuritySettings* GetSecuritySettings() const {
+        return security.settings ? &*security.settings : nullptr;
+    }
+    bool GetSaveWithoutEncryption() const { return security.withoutEncryption; }
+    GAObjectCompression GetCompressionMode() const { return compression; }
 
     // New encryption changes every object, so the document is then written in full.
     bool IsIncremental() const { return (flags & kIncremental) && security.ChangesNothing(); }
