@@ -2,13 +2,21 @@
 
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <csignal>
 
+#include "foundation/GLimits.h"
+#include "foundation/containers/GArray.h"
+#include "foundation/signals/GSignal.h"
+#include "pdf/file/GADocNativeImp.h"
+#include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/GTestDoc.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/document/GAObjectCache.h"
+#include "pdf/objects/filters/GAFilter.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 #include "platform/files/GFileSystem.h"
 #include "platform/files/TestFolder.h"
 
@@ -59,17 +67,64 @@ GADoc Open(const GPathName& path, const char* password = "") {
     return GADocFactory::Get()->OpenDocument(path, GBuffer(password), true);
 }
 
+GADocSaveParams With(uint32_t flags, GAObjectCompression compression = Keep) {
+    GADocSaveParams params;
+    params.flags = flags;
+    params.compression = compression;
+    return params;
+}
+
+GADocSaveParams WithAES(uint32_t flags = 0, bool encryptsMetadata = true) {
+    GADocSaveParams params = With(flags);
+    params.SetOwnerPassword("owner");
+    params.SetSecuritySettings({3, 0, 0, 0, encryptsMetadata ? 1 : 2});
+    return params;
+}
+
+std::string Stream(int number, const std::string& entries, const std::string& data) {
+    return std::to_string(number) + " 0 obj << " + entries + " >> stream\n" + data + "\nendstream endobj\n";
+}
+
+constexpr uint32_t kMerge = GADocSaveParams::kMergeEquivalent;
+constexpr uint32_t kAppend = GADocSaveParams::kIncremental;
+constexpr uint32_t kLinearize = GADocSaveParams::kLinearize;
+
 class GADocWriterTest : public TestFolder, public testing::WithParamInterface<GTestXRef> {
   protected:
     // In the test's own folder, so that whatever a save leaves behind is seen.
     GADocWriterTest() : path(Write("document.pdf", GMakeTestPdf(kText, GetParam()))), doc(Open(path)) {}
     ~GADocWriterTest() override { doc.Close(); }
 
+    // Takes the place of the document.
+    void UseBytes(const std::string& bytes) {
+        doc.Close();
+        doc = Open(Write("document.pdf", bytes));
+    }
+    // Objects from number 2 on, and the catalog's entries that lead to them.
+    void Use(const std::string& entries, const std::string& objects) {
+        UseBytes(GMakeTestPdf(
+            "1 0 obj << /Type /Catalog " + entries + " >> endobj\n" + objects + "\ntrailer << /Root 1 0 R >>",
+            GetParam()));
+    }
+    GAObject Get(const char* key) const { return doc.GetCatalog().Get(GNameKey(key)); }
+    GBuffer GetData(const char* key) const {
+        GBuffer data;
+        Get(key).ToStream().GetData(data);
+        return data;
+    }
+    void ExpectRefusal(const GADocSaveParams& params, int32_t code) {
+        const std::string before = Read(path);
+        EXPECT_EQ(CodeThrownBy([&] { doc.Save(params); }), code);
+        EXPECT_EQ(Read(path), before);
+        EXPECT_EQ(CountItems(), 1u);
+    }
+
     GTestDoc layer{"1 0 obj << >> endobj trailer << /Root 1 0 R >>"};
     const GPathName path;
     GADoc doc;
 };
-INSTANTIATE_TEST_SUITE_P(, GADocWriterTest, testing::Values(GTestXRef::Table, GTestXRef::Stream));
+INSTANTIATE_TEST_SUITE_P(, GADocWriterTest, testing::Values(GTestXRef::Table, GTestXRef::Stream),
+                         [](const auto& form) { return form.param == GTestXRef::Table ? "Table" : "Stream"; });
 
 TEST_P(GADocWriterTest, EveryFormHoldsTheSameDocument) {
     const struct {
@@ -243,10 +298,178 @@ TEST_P(GADocWriterTest, RefusesTargets) {
     GFileSystem::SetWritable(params.target, false);
     EXPECT_EQ(CodeThrownBy([&] { reader.Save(params); }), 1000112);
     EXPECT_EQ(Read(params.target), "precious");
+    std::filesystem::create_directory(At("folder").GetSystemPath());
+    mkfifo(At("pipe").GetSystemPath(), 0600);
+    for (const char* const name : {"folder", "pipe"}) {
+        params.target = At(name);
+        EXPECT_EQ(CodeThrownBy([&] { reader.Save(params); }), 1000112) << name;
+    }
     params.target = At("copy.pdf");
     reader.Save(params);
     ExpectContent(reader);
     reader.Close();
+}
+
+TEST_P(GADocWriterTest, WhatCannotBeReadFailsAFullSave) {
+    Use("/A [2 0 R]", "2 0 obj << /X --3 >> endobj");
+    ExpectRefusal({}, 1000110);
+    if (GetParam() == GTestXRef::Stream) return;
+    EXPECT_TRUE(Get("A").ToArray().Get(0).IsNull());
+    doc.Save(With(kAppend));
+    doc.GetCatalog().Remove(GNameKey("A"));
+    doc.Save({});
+
+    // A table that is numbered from 1 leaves out the first object.
+    const std::string objects = "%PDF-1.4\n1 0 obj (scan) endobj\n2 0 obj << /A 1 0 R >> endobj\n";
+    UseBytes(objects + "xref\n1 3\n0000000000 65535 f \n0000000009 00000 n \n0000000031 00000 n \n" +
+             "trailer << /Root 2 0 R /Size 3 >>\nstartxref\n" + std::to_string(objects.size()) + "\n%%EOF");
+    ExpectRefusal({}, 1000110);
+}
+
+TEST_P(GADocWriterTest, AFileThatWasCutMeanwhileIsNotSavedShort) {
+    Use("/A 2 0 R", Stream(2, "/Length @", std::string(100000, 'x')));
+    const GAObject loaded = Get("A");
+    std::filesystem::resize_file(path.GetSystemPath(), 50000);
+    ExpectRefusal({}, 1000110);
+}
+
+TEST_P(GADocWriterTest, DeadReferencesStayDeadWhateverIsCreated) {
+    for (const uint32_t flags : {uint32_t{0}, kAppend}) {
+        Use("/A 2 0 R", "2 0 obj [3 0 R 4 0 R 5 0 R 6 0 R] endobj");
+        const auto expectDead = [&] {
+            for (int32_t i = 2; i < 4; ++i) EXPECT_TRUE(Get("A").ToArray().Get(i).IsNull());
+            EXPECT_EQ(GetEdit(doc), "edited");
+        };
+        for (int i = 0; i < 4; ++i) doc.GetCatalog().Put(GNameKey(GBuffer(i)), GADict(doc, GAStorage::Indirect));
+        Edit(doc, "edited");
+        expectDead();
+        if (!flags) {
+            // Changed objects leave memory as text.
+            Get("A").ToArray().Append(GANumber(doc, 1, GAStorage::Direct));
+            GSignal<GEmptyMessage>::Get(kSignalLowMemory).Send({});
+            expectDead();
+        }
+        doc.Save(With(flags));
+        expectDead();
+    }
+}
+
+TEST_P(GADocWriterTest, StreamsEndAtTheirKeywordWhateverLengthSays) {
+    const std::string data = "0123456789abcdefghij";
+    for (const char* const length : {"/Length 7", "/Length 70", "/Length 70000", "", "/Length -1", "/Length 9 0 R"}) {
+        SCOPED_TRACE(length);
+        Use("/A 2 0 R /B 3 0 R", Stream(2, length, data + "\r") + Stream(3, "/Length @", "a endstream b"));
+        for (int round = 0; round < 2; ++round) {
+            EXPECT_EQ(GetData("A").GetView(), data);
+            EXPECT_EQ(GetData("B"), "a endstream b");
+            doc.Save(WithAES());
+        }
+        // Of encrypted data too.
+        std::string bytes = Read(path);
+        UseBytes(bytes.replace(bytes.find("/Length 48"), 10, "/Length 16"));
+        EXPECT_EQ(GetData("A").GetView(), data);
+    }
+}
+
+TEST_P(GADocWriterTest, WritesNoTextThatReadersRefuse) {
+    Use("/Long <" + std::string(2 * 65530, 'a') + "> /Huge 123456789012345678901234567890.5 /Fine 0.00048828125", "");
+    doc.Save(WithAES());
+    EXPECT_EQ(Get("Long").ToString().GetBytes().GetLength(), 65530);
+    EXPECT_NEAR(Get("Huge").ToNumber().GetReal(), 1.2345678901e29, 1e19);
+    EXPECT_EQ(Get("Fine").ToNumber().GetReal(), 0.00048828125);
+
+    const auto nest = [&](int32_t arrays) {
+        GAArray inner(doc, GAStorage::Direct);
+        doc.GetCatalog().Put(kNew, inner);
+        for (int32_t i = 1; i < arrays; ++i, inner = inner.GetArray(0)) inner.Append(GAArray(doc, GAStorage::Direct));
+    };
+    nest(kMaxNestedObjects);
+    ExpectRefusal({}, 1000110);
+    nest(kMaxNestedObjects - 1);
+    doc.Save({});
+    EXPECT_EQ(Get("New").GetType(), GAType::Array);
+}
+
+TEST_P(GADocWriterTest, OnlyWhatMeansTheSameIsMerged) {
+    Use("/A 2 0 R /B 3 0 R /C 4 0 R /D 5 0 R", R"(
+        2 0 obj [0.000012 0 0 0.000012 0 0] endobj 3 0 obj [0.000002 0 0 0.000002 0 0] endobj
+        4 0 obj [6 0 R] endobj 5 0 obj [7 0 R] endobj
+        6 0 obj << /Type /OCG /Name (Layer) >> endobj 7 0 obj << /Type /OCG /Name (Layer) >> endobj)");
+    doc.Save(With(kMerge));
+    EXPECT_NE(Get("A"), Get("B"));
+    EXPECT_NE(Get("C").ToArray().Get(0), Get("D").ToArray().Get(0)) << "two layers became one";
+}
+
+TEST_P(GADocWriterTest, WhatTheEncryptDictionaryRefersToStaysClear) {
+    doc.Save(WithAES());
+    const GADict encrypt =
+        static_cast<GADocNativeImp*>(doc.GetImp())->GetNativeFactory().GetTrailer().GetDict(GNameKey("Encrypt"));
+    const GBuffer hash = encrypt.GetString(GNameKey("O")).GetBytes();
+    encrypt.Put(GNameKey("O"), GAString(doc, hash, GAStorage::Indirect));
+    doc.GetCatalog().Put(kNew, GAString(doc, hash, GAStorage::Indirect));
+    for (int round = 0; round < 2; ++round) {
+        doc.Save(With(kMerge, All));
+        ExpectContent(doc);
+        EXPECT_EQ(Get("New").ToString().GetBytes(), hash);
+    }
+}
+
+TEST_P(GADocWriterTest, ClearStreamsAreReadAsTheyWereWritten) {
+    Use("/A 2 0 R /Metadata 3 0 R /B 4 0 R /Open 5 0 R",
+        Stream(2, "/Length @", "packet") + Stream(3, "/Length @", "packet") + Stream(4, "/Length @", "packet") +
+            Stream(5, "/Length @ /Filter [/Crypt] /DecodeParms [<< /Name /Identity >>]", "for all"));
+    for (const GADocSaveParams& params : {WithAES(kMerge, false), With(0, All)}) {
+        doc.Save(params);
+        for (const char* const key : {"A", "Metadata", "B"}) EXPECT_EQ(GetData(key), "packet") << key;
+        EXPECT_EQ(GetData("Open"), "for all");
+        EXPECT_THAT(Read(path), testing::AllOf(testing::HasSubstr("packet"), testing::HasSubstr("for all")));
+    }
+    doc.GetCatalog().Put(GNameKey("Old"), Get("Metadata"));
+    doc.GetCatalog().Put(GNameKey("Metadata"), Get("A"));
+    doc.Save(With(kAppend));
+    for (const char* const key : {"Old", "Metadata"}) EXPECT_EQ(GetData(key), "packet") << key;
+}
+
+TEST_P(GADocWriterTest, ACopyOfAnEncryptedStreamKeepsItsData) {
+    doc.Save(WithAES());
+    const GTestDoc target("1 0 obj << >> endobj trailer << /Root 1 0 R >>", true);
+    {
+        GAObject copy = Get("Names").ToDict().Get(GNameKey("Data"));
+        copy.CopyToDoc(*target, false);
+        target->GetCatalog().Put(kNew, copy);
+    }
+    doc.Close();
+    GSignal<GEmptyMessage>::Get(kSignalLowMemory).Send({});
+    GBuffer data;
+    target->GetCatalog().GetStream(kNew).GetData(data);
+    EXPECT_EQ(data, "hello");
+}
+
+TEST_P(GADocWriterTest, ExternalDataIsEmbeddedWhereItCanBeRead) {
+    const GPathName external = Write("data.hex", "616263>");
+    Use("/A 2 0 R /Gone 3 0 R", Stream(2, "/Length 0 /F (data.hex) /FFilter /ASCIIHexDecode /Filter /FlateDecode", "") +
+                                    Stream(3, "/Length @ /F (gone.bin)", "inside"));
+    GAObject clone = Get("A");
+    GADeepCloneStrategy deep;
+    clone.Clone(deep, doc);
+    doc.GetCatalog().Put(kNew, clone);
+    doc.Save(With(kMerge));
+    GFileSystem::TryDelete(external);
+    EXPECT_EQ(GetData("A"), "abc");
+    EXPECT_EQ(GetData("New"), "abc");
+    EXPECT_TRUE(Get("Gone").ToStream().GetDict().Has(GNameKey("F")));
+    EXPECT_THAT(Read(path), testing::HasSubstr("inside"));
+}
+
+TEST_P(GADocWriterTest, ACatalogInTheTrailerCanBeLinearized) {
+    UseBytes(GMakeTestPdf(R"(
+        2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
+        3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 7 7] >> endobj
+        trailer << /Root << /Type /Catalog /Pages 2 0 R >> >>)",
+                          GetParam()));
+    doc.Save(With(kLinearize));
+    EXPECT_TRUE(doc.GetImp()->IsLinearized());
+    EXPECT_EQ(Get("Pages").GetType(), GAType::Dict);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <string>
 
 #include "foundation/containers/GPair.h"
@@ -19,7 +20,10 @@ class GAUndoManagerTest : public testing::Test, GReceiver<GPair<GADoc, unsigned 
         for (int32_t id = GASignalWillUndo; id <= GASignalDidRedo; ++id) GReceiver<GADoc>::Subscribe(id);
     }
     void OnMessage(int32_t, const GPair<GADoc, unsigned long>& dropped) override { dropped_.push_back(dropped.second); }
-    void OnMessage(int32_t id, const GADoc&) override { signals_.push_back(id); }
+    void OnMessage(int32_t id, const GADoc&) override {
+        signals_.push_back(id);
+        if (undo_.IsRecording()) recording_.push_back(id);
+    }
 
     void Append(double value) { array_.Append(GANumber(*doc_, value, GAStorage::Direct)); }
     std::string Read() const {
@@ -33,6 +37,8 @@ class GAUndoManagerTest : public testing::Test, GReceiver<GPair<GADoc, unsigned 
     GAUndoManager& undo_ = doc_->GetUndoManager();
     std::vector<unsigned long> dropped_;
     std::vector<int32_t> signals_;
+    // Those that came while edits were recorded.
+    std::vector<int32_t> recording_;
 };
 
 TEST_F(GAUndoManagerTest, StepsNameThePositionBeforeThem) {
@@ -110,6 +116,32 @@ TEST_F(GAUndoManagerTest, EveryEditGoesBackAndForth) {
         EXPECT_EQ(isHex(), hexAfter);
         undo_.UndoTo(step);
     }
+}
+
+TEST_F(GAUndoManagerTest, EditsOfAValueThatCameFromMemoryAreRedone) {
+    const GNameKey key("B");
+    const GADict catalog = doc_->GetCatalog();
+    const GADict inMemory(*doc_, GAStorage::Inline);
+    const int32_t step = undo_.BeginStep();
+    catalog.Put(key, inMemory);
+    array_.Put(0, inMemory);
+    array_.Append(inMemory);
+    array_.Insert(0, inMemory);
+    const auto getStored = [&] {
+        return std::array{catalog.GetDict(key), array_.GetDict(0), array_.GetDict(1), array_.GetDict(2)};
+    };
+    for (const GADict& stored : getStored()) stored.Put(key, GANumber(*doc_, 1, GAStorage::Direct));
+    undo_.UndoTo(step);
+    undo_.RedoTo(step);
+    for (const GADict& stored : getStored()) EXPECT_TRUE(stored.Has(key));
+}
+
+TEST_F(GAUndoManagerTest, ListenersEditOnTheRecordExceptBeforeAnUndo) {
+    const int32_t step = undo_.BeginStep();
+    Append(1);
+    undo_.UndoTo(step);
+    undo_.RedoTo(step);
+    EXPECT_THAT(recording_, testing::ElementsAre(701, 702, 703));
 }
 
 TEST_F(GAUndoManagerTest, SuspendersNest) {
