@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 #include "filters/bits/GBitWriter.h"
 #include "foundation/messages/GException.h"
@@ -51,36 +52,53 @@ GALinearizedHints::GALinearizedHints(const GALinearizedPages& pages, const GASav
     for (const GAObjectID& id : pages.shared) sharedIndex_[id] = index++;
 }
 
-void GALinearizedHints::Write(GBuffer& data, GBuffer& entries) const {
+void GALinearizedHints::WriteHintStreamData(GBuffer& data, GBuffer& entries) const {
     GMemoryOutStream target(data);
     GBitWriter out(&target);
-    WritePageOffsetHints(out);
+    const int32_t identifierWidth = WritePageOffsetHints(out);
     out.Flush();
-    entries += GBuffer(" /S ") + GBuffer(data.GetLength());
+    int32_t start = data.GetLength();
+    const auto endTable = [&](const char* key) {
+        entries += GBuffer(" /") + key + " " + GBuffer(start);
+        out.Flush();
+        start = data.GetLength();
+    };
     WriteSharedObjectHints(out);
-    out.Flush();
-    if (pages_.outlines.empty()) return;
-    entries += GBuffer(" /O ") + GBuffer(data.GetLength());
-    WriteOutlineHints(out);
-    out.Flush();
+    endTable("S");
+    if (WriteThumbnailHints(out)) endTable("T");
+    for (const Group& group : pages_.genericGroups) {
+        WriteGenericHints(out, group.own);
+        endTable(group.key);
+    }
+    for (const Group& group : pages_.extendedGroups) {
+        WriteExtendedGenericHints(out, group);
+        endTable(group.key);
+    }
+    if (WriteEmbeddedFileHints(out, identifierWidth)) endTable("B");
 }
 
 // The objects up to the first page have the highest numbers and come first in the file; those with number 1 follow.
-uint32_t GALinearizedHints::GetGroupLength(const std::vector<GAObjectID>& ids, size_t first, size_t count) const {
-    const uint32_t last = GetNumber(ids[first + count - 1]);
+uint32_t GALinearizedHints::GetGroupLength(std::span<const GAObjectID> ids) const {
+    if (ids.empty()) return 0;
+    const uint32_t last = GetNumber(ids.back());
     const uint32_t hints = static_cast<uint32_t>(places_.size()) - 1;
     const uint32_t parameters = GetNumber(pages_.document[0]) - 1;
     const uint32_t next = last + 1 == hints ? 1 : last + 1;
-    return CheckWidth((next == parameters ? end_ : places_[next]) - GetPlace(ids[first]));
+    return CheckWidth((next == parameters ? end_ : places_[next]) - GetPlace(ids.front()));
 }
 
-void GALinearizedHints::WritePageOffsetHints(GBitWriter& out) const {
+void GALinearizedHints::WriteStart(GBitWriter& out, const Objects& ids) const {
+    out.Write(ids.empty() ? 0 : GetNumber(ids[0]), 32);
+    out.Write(ids.empty() ? 0 : CheckWidth(GetPlace(ids[0])), 32);
+}
+
+int32_t GALinearizedHints::WritePageOffsetHints(GBitWriter& out) const {
     Column counts, lengths, sharedCounts, shared;
     for (size_t i = 0; i < pages_.pages.size(); ++i) {
         const GALinearizedPages::Page& page = pages_.pages[i];
         const std::vector<GAObjectID>& own = i == 0 ? pages_.firstPage : page.own;
         counts.Add(static_cast<int64_t>(own.size()));
-        lengths.Add(GetGroupLength(own, 0, own.size()));
+        lengths.Add(GetGroupLength(own));
         sharedCounts.Add(static_cast<int64_t>(page.shared.size()));
         for (const GAObjectID& id : page.shared) shared.Add(*sharedIndex_.Find(id));
     }
@@ -104,16 +122,15 @@ void GALinearizedHints::WritePageOffsetHints(GBitWriter& out) const {
     sharedCounts.WriteInFull(out);
     shared.WriteInFull(out);
     lengths.Write(out);
+    return shared.GetFullWidth();
 }
 
 void GALinearizedHints::WriteSharedObjectHints(GBitWriter& out) const {
     Column lengths;
     for (const std::vector<GAObjectID>* const section : {&pages_.firstPage, &pages_.shared}) {
-        for (size_t i = 0; i < section->size(); ++i) lengths.Add(GetGroupLength(*section, i, 1));
+        for (const GAObjectID& id : *section) lengths.Add(GetGroupLength({&id, 1}));
     }
-    const bool hasShared = !pages_.shared.empty();
-    out.Write(hasShared ? GetNumber(pages_.shared[0]) : 0, 32);
-    out.Write(hasShared ? CheckWidth(GetPlace(pages_.shared[0])) : 0, 32);
+    WriteStart(out, pages_.shared);
     out.Write(CheckWidth(static_cast<int64_t>(pages_.firstPage.size())), 32);
     out.Write(CheckWidth(static_cast<int64_t>(pages_.firstPage.size() + pages_.shared.size())), 32);
     WriteWidth(out, 0);
@@ -125,9 +142,65 @@ void GALinearizedHints::WriteSharedObjectHints(GBitWriter& out) const {
     out.AlignToByte();
 }
 
-void GALinearizedHints::WriteOutlineHints(GBitWriter& out) const {
-    out.Write(GetNumber(pages_.outlines[0]), 32);
-    out.Write(CheckWidth(GetPlace(pages_.outlines[0])), 32);
-    out.Write(CheckWidth(static_cast<int64_t>(pages_.outlines.size())), 32);
-    out.Write(GetGroupLength(pages_.outlines, 0, pages_.outlines.size()), 32);
+bool GALinearizedHints::WriteThumbnailHints(GBitWriter& out) const {
+    Column gaps, counts, lengths;
+    uint32_t pagesWith = 0;
+    int64_t gap = 0;
+    for (const GALinearizedPages::Page& page : pages_.pages) {
+        if (page.thumbnail.empty()) {
+            ++gap;
+            continue;
+        }
+        if (pagesWith++ == 0) WriteStart(out, page.thumbnail);
+        gaps.Add(std::exchange(gap, 0));
+        counts.Add(std::ssize(page.thumbnail));
+        lengths.Add(GetGroupLength(page.thumbnail));
+    }
+    if (pagesWith == 0) return false;
+    out.Write(pagesWith, 32);
+    WriteWidth(out, gaps.GetFullWidth());
+    out.Write(lengths.GetLeast(), 32);
+    WriteWidth(out, lengths.GetWidth());
+    out.Write(counts.GetLeast(), 32);
+    WriteWidth(out, counts.GetWidth());
+    WriteGenericHints(out, pages_.sharedThumbnails);
+    gaps.WriteInFull(out);
+    counts.Write(out);
+    lengths.Write(out);
+    return true;
+}
+
+void GALinearizedHints::WriteGenericHints(GBitWriter& out, const Objects& group) const {
+    WriteStart(out, group);
+    out.Write(CheckWidth(std::ssize(group)), 32);
+    out.Write(GetGroupLength(group), 32);
+}
+
+void GALinearizedHints::WriteExtendedGenericHints(GBitWriter& out, const Group& group) const {
+    Column shared;
+    for (const GAObjectID& id : group.shared) shared.Add(*sharedIndex_.Find(id));
+    WriteGenericHints(out, group.own);
+    out.Write(CheckWidth(std::ssize(group.shared)), 32);
+    WriteWidth(out, shared.GetFullWidth());
+    shared.WriteInFull(out);
+}
+
+bool GALinearizedHints::WriteEmbeddedFileHints(GBitWriter& out, int32_t identifierWidth) const {
+    if (pages_.embeddedFiles.empty()) return false;
+    Column numbers, counts, lengths, sharedCounts;
+    for (const Group& file : pages_.embeddedFiles) {
+        numbers.Add(file.own.empty() ? 0 : GetNumber(file.own[0]));
+        counts.Add(std::ssize(file.own));
+        lengths.Add(GetGroupLength(file.own));
+        sharedCounts.Add(std::ssize(file.shared));
+    }
+    WriteStart(out, pages_.embeddedFiles[0].own);
+    out.Write(CheckWidth(std::ssize(pages_.embeddedFiles)), 32);
+    const Column* const columns[] = {&numbers, &counts, &lengths, &sharedCounts};
+    for (const Column* const column : columns) WriteWidth(out, column->GetFullWidth());
+    for (const Column* const column : columns) column->WriteInFull(out);
+    for (const Group& file : pages_.embeddedFiles) {
+        for (const GAObjectID& id : file.shared) out.Write(*sharedIndex_.Find(id), identifierWidth);
+    }
+    return true;
 }

@@ -6,6 +6,7 @@
 
 #include "foundation/GLimits.h"
 #include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "pdf/objects/walks/GAVGatherObjects.h"
@@ -64,13 +65,13 @@ class PageTree {
     static void TakeInherited(const GADict& node, Inherited& inherited) {
         for (size_t i = 0; i < inherited.size(); ++i) {
             const GNameKey key = GetInheritableKeys()[i];
-            if (node.Has(key)) inherited[i] = node.Get(key);
+            if (const GAObject value = node.Get(key); !value.IsNull()) inherited[i] = value;
         }
     }
     static void PutInherited(const GADict& page, const Inherited& inherited) {
         for (size_t i = 0; i < inherited.size(); ++i) {
             const GNameKey key = GetInheritableKeys()[i];
-            if (!inherited[i].IsSet() || inherited[i].IsNull() || page.Has(key)) continue;
+            if (!inherited[i].IsSet() || !page.Get(key).IsNull()) continue;
             GAObject value = inherited[i];
             value.CopyToDoc(page.GetDoc(), false);
             page.Put(key, value);
@@ -81,17 +82,21 @@ class PageTree {
     std::vector<GADict> nodes_;
 };
 
-// Pages lead to other pages, whose objects are theirs.
+// Pages lead to other pages, whose objects are theirs. Links may lead to pages that left the tree.
 class StayOutOfPages : public GAProcessingStrategy {
   public:
-    explicit StayOutOfPages(const GHashMap<GAObjectID, bool>& isPage) : isPage_(isPage) {}
+    explicit StayOutOfPages(const GVisitedSet<GAObjectID>& isPage, const GAObjectID& excluded = {})
+        : isPage_(isPage), excluded_(excluded) {}
     bool ShouldProcess(const GAObject& object) override {
-        return !object.IsIndirect() || !isPage_.Contains(object.GetID());
+        static const GNameKey kType("Type");
+        if (object.GetType() == GAType::Dict && GAIsName(object.ToDict().Get(kType), "Page")) return false;
+        return !object.IsIndirect() || (!isPage_.Contains(object.GetID()) && object.GetID() != excluded_);
     }
     bool ShouldProcessEntry(GNameKey, const GAObject& value) override { return ShouldProcess(value); }
 
   private:
-    const GHashMap<GAObjectID, bool>& isPage_;
+    const GVisitedSet<GAObjectID>& isPage_;
+    const GAObjectID excluded_;
 };
 
 class MakeLengthsDirect : public GAVisitor {
@@ -106,6 +111,38 @@ class MakeLengthsDirect : public GAVisitor {
 
 void Walk(const GAObject& root, StayOutOfPages& strategy, GAVGatherObjects& collect) {
     if (!strategy.IsVisited(root) && strategy.ShouldProcess(root)) root.Accept(collect, strategy);
+}
+
+// The null object where there is no dictionary, or no such entry.
+GAObject GetEntry(const GAObject& dict, const char* key) {
+    return dict.GetType() == GAType::Dict ? dict.ToDict().Get(GNameKey(key)) : GANull();
+}
+
+// The elements of an array or the values of a dictionary.
+std::vector<GAObject> GetValues(const GAObject& container) {
+    std::vector<GAObject> values;
+    if (container.GetType() == GAType::Array) {
+        GAArrayIterator elements(container.ToArray());
+        for (GAObject value; elements.Next(value);) values.push_back(value);
+    } else if (container.GetType() == GAType::Dict) {
+        GADictIterator entries(container.ToDict());
+        for (GAObject value; entries.NextValue(value);) values.push_back(value);
+    }
+    return values;
+}
+
+// A file's specification names its versions for several systems, and files that go with these.
+std::vector<GAObject> GetEmbeddedFiles(const GAObject& object) {
+    if (!GAIsName(GetEntry(object, "Type"), "Filespec")) return {};
+    std::vector<GAObject> files = GetValues(GetEntry(object, "EF"));
+    for (const GAObject& related : GetValues(GetEntry(object, "RF"))) {
+        for (const GAObject& file : GetValues(related)) files.push_back(file);
+    }
+    return files;
+}
+
+void AddIfUsed(std::vector<GALinearizedPages::Group>& groups, GALinearizedPages::Group group) {
+    if (!group.own.empty() || !group.shared.empty()) groups.push_back(std::move(group));
 }
 
 }  // namespace
@@ -126,116 +163,185 @@ void GAMakeStreamLengthsDirect(const GATrailerEntries& trailer) {
 }
 
 GALinearizedPages::GALinearizedPages(GANativeObjectFactory& factory, GASaveTable& table,
-                                     const GATrailerEntries& trailer, const std::vector<GAObjectID>& pageIDs)
-    : pages(pageIDs.size()), factory_(factory), table_(table), needed_(pageIDs.size()) {
-    for (const GAObjectID& page : pageIDs) isPage_[page] = true;
-    FindUsers(trailer, pageIDs);
-    PlaceObjects(factory.GetCatalog().GetID(), pageIDs);
+                                     const GATrailerEntries& trailer, const Objects& pageIDs)
+    : pages(pageIDs.size()),
+      factory_(factory),
+      table_(table),
+      catalog_(GAGetTrailerEntry(trailer, GNameKey("Root")).ToDict()),
+      pageIDs_(pageIDs) {
+    for (const GAObjectID& page : pageIDs) isPage_.Add(page);
+    FindUsers(trailer);
+
+    Place(document, catalog_.GetID());
+    for (size_t i = 0; i < pageIDs.size(); ++i) Place(i == 0 ? firstPage : pages[i].own, pageIDs[i]);
+    Objects outlines;
+    for (const GAObjectID& id : Reach(GetEntry(catalog_, "Outlines"))) Place(outlines, id);
+    const bool showsOutlines = GAIsName(GetEntry(catalog_, "PageMode"), "UseOutlines");
+    PlaceDocumentObjects();
+    PlacePages(showsOutlines ? outlines : Objects());
+    PlaceEmbeddedFiles();
+    if (!showsOutlines) others.insert(others.end(), outlines.begin(), outlines.end());
+    AddIfUsed(genericGroups, {"O", outlines, {}});
+    PlaceGroups(GAGetTrailerEntry(trailer, GNameKey("Info")));
+    PlaceThumbnails();
+    for (const auto& [id, record] : table_.GetRecords()) {
+        if (!record.isSkipped) Place(others, id);
+    }
 }
 
-void GALinearizedPages::FindUsers(const GATrailerEntries& trailer, const std::vector<GAObjectID>& pageIDs) {
+void GALinearizedPages::FindUsers(const GATrailerEntries& trailer) {
     static const GNameKey kRoot("Root"), kEncrypt("Encrypt");
     for (const auto& [key, value] : trailer) {
         if (key == kRoot) continue;
         for (const GAObjectID& id : Reach(value)) (key == kEncrypt ? users_[id].document : users_[id].others) = true;
     }
-    FindUsersInCatalog(factory_.GetCatalog());
-    for (size_t i = 0; i < pageIDs.size(); ++i) {
-        needed_[i] = ReachPage(pageIDs[i]);
+    FindUsersInCatalog();
+    FindUsersInPages();
+}
+
+void GALinearizedPages::FindUsersInCatalog() {
+    static const GNameKey kOutlines("Outlines"), kThreads("Threads"), kForm("AcroForm");
+    static const GNameKey kAtOpening[] = {GNameKey("ViewerPreferences"), GNameKey("PageMode"), GNameKey("OpenAction")};
+    GADictIterator entries(catalog_);
+    GNameKey key;
+    for (GAObject value; entries.Next(key, value);) {
+        if (key == kOutlines) continue;
+        const bool isAtOpening = std::ranges::find(kAtOpening, key) != std::end(kAtOpening);
+        for (const GAObjectID& id : Reach(value)) {
+            Users& users = users_[id];
+            (isAtOpening                       ? users.document
+             : key == kThreads || key == kForm ? users.formOrThreads
+                                               : users.others) = true;
+        }
+    }
+    // Of these only the top is needed at opening.
+    std::vector<GAObject> tops = GetValues(catalog_.Get(kThreads));
+    tops.insert(tops.end(), {catalog_.Get(kThreads), catalog_.Get(kForm)});
+    for (const GAObject& top : tops) {
+        if (top.IsIndirect()) users_[top.GetID()].document = true;
+    }
+}
+
+void GALinearizedPages::FindUsersInPages() {
+    for (size_t i = 0; i < pages.size(); ++i) {
+        needed_.push_back(ReachPage(pageIDs_[i]));
         for (const GAObjectID& id : needed_[i]) {
             Users& users = users_[id];
             i == 0 ? void(users.firstPage = true) : void(++users.otherPages);
         }
+        pages[i].thumbnail = Reach(GetEntry(factory_.LoadObject(pageIDs_[i]), "Thumb"));
+        for (const GAObjectID& id : pages[i].thumbnail) ++users_[id].thumbnails;
     }
 }
 
-void GALinearizedPages::FindUsersInCatalog(const GADict& catalog) {
-    static const GNameKey kOutlines("Outlines"), kPageMode("PageMode");
-    static const GNameKey kAtOpening[] = {GNameKey("ViewerPreferences"), kPageMode, GNameKey("Threads"),
-                                          GNameKey("OpenAction"), GNameKey("AcroForm")};
-    const GAObject mode = catalog.Get(kPageMode);
-    outlinesAreShown = mode.GetType() == GAType::Name && mode.ToName().EqualsText("UseOutlines");
-    GADictIterator entries(catalog);
-    GNameKey key;
-    for (GAObject value; entries.Next(key, value);) {
-        const bool isAtOpening = std::ranges::find(kAtOpening, key) != std::end(kAtOpening);
-        for (const GAObjectID& id : Reach(value)) {
-            Users& users = users_[id];
-            (key == kOutlines ? users.outlines : isAtOpening ? users.document : users.others) = true;
-            if (key == kOutlines) outlines.push_back(id);
-        }
-    }
-}
-
-std::vector<GAObjectID> GALinearizedPages::Reach(const GAObject& root) const {
-    StayOutOfPages strategy(isPage_);
-    std::vector<GAObjectID> found;
+GALinearizedPages::Objects GALinearizedPages::Reach(const GAObject& root, const GAObjectID& excluded) const {
+    StayOutOfPages strategy(isPage_, excluded);
+    Objects found;
     GAVGatherObjects collect(found);
     Walk(root, strategy, collect);
-    return WithoutMerged(std::move(found));
+    return WithoutMerged(found);
 }
 
-std::vector<GAObjectID> GALinearizedPages::ReachPage(const GAObjectID& page) const {
+GALinearizedPages::Objects GALinearizedPages::ReachPage(const GAObjectID& page) const {
     static const GNameKey kParent("Parent"), kThumb("Thumb");
     StayOutOfPages strategy(isPage_);
-    std::vector<GAObjectID> found;
+    Objects found;
     GAVGatherObjects collect(found);
     GADictIterator entries(factory_.LoadObject(page).ToDict());
     GNameKey key;
     for (GAObject value; entries.Next(key, value);) {
         if (key != kParent && key != kThumb) Walk(value, strategy, collect);
     }
-    return WithoutMerged(std::move(found));
+    return WithoutMerged(found);
 }
 
 // In place of objects that aren't written come those that stand for them, once each.
-std::vector<GAObjectID> GALinearizedPages::WithoutMerged(std::vector<GAObjectID> found) const {
-    std::vector<GAObjectID> written;
-    GHashMap<GAObjectID, bool> isKnown;
+GALinearizedPages::Objects GALinearizedPages::WithoutMerged(const Objects& found) const {
+    Objects written;
+    GVisitedSet<GAObjectID> known;
     for (GAObjectID id : found) {
         const GASaveRecord* const record = table_.Find(id);
         if (record && record->isSkipped) id = record->mergedInto;
-        if (!isKnown.Contains(id)) written.push_back(id);
-        isKnown[id] = true;
+        if (record && known.Add(id)) written.push_back(id);
     }
     return written;
 }
 
-void GALinearizedPages::Place(std::vector<GAObjectID>& section, const GAObjectID& id) {
-    Users& users = users_[id];
-    if (std::exchange(users.isPlaced, true)) return;
-    section.push_back(id);
+void GALinearizedPages::Place(Objects& section, const GAObjectID& id) {
+    if (!std::exchange(users_[id].isPlaced, true)) section.push_back(id);
 }
 
-void GALinearizedPages::PlaceObjects(const GAObjectID& catalog, const std::vector<GAObjectID>& pageIDs) {
-    Place(document, catalog);
-    Place(firstPage, pageIDs[0]);
-    for (size_t i = 1; i < pageIDs.size(); ++i) Place(pages[i].own, pageIDs[i]);
-    std::erase_if(outlines, [&](const GAObjectID& id) { return users_[id].isPlaced; });
-    for (const GAObjectID& id : outlines) Place(outlinesAreShown ? firstPage : others, id);
-    for (const auto& [id, record] : table_.GetRecords()) {
-        if (record.isSkipped) continue;
-        const Users users = users_[id];
-        if (users.document) {
-            Place(document, id);
-        } else if (users.firstPage) {
-            Place(firstPage, id);
-        } else if (users.otherPages > 1) {
-            Place(shared, id);
-        } else if (users.otherPages == 0 || users.others) {
-            Place(others, id);
-        }
+GALinearizedPages::Group GALinearizedPages::PlaceGroup(const char* key, const Objects& ids) {
+    Group group{key, {}, {}};
+    for (const GAObjectID& id : ids) {
+        if (users_[id].isShared) group.shared.push_back(id);
+        Place(group.own, id);
     }
-    GHashMap<GAObjectID, bool> isShared;
-    for (const GAObjectID& id : firstPage) isShared[id] = true;
-    for (const GAObjectID& id : shared) isShared[id] = true;
-    for (size_t i = 1; i < pageIDs.size(); ++i) {
+    others.insert(others.end(), group.own.begin(), group.own.end());
+    return group;
+}
+
+void GALinearizedPages::PlaceDocumentObjects() {
+    for (const auto& [id, record] : table_.GetRecords()) {
+        const Users users = users_[id];
+        const bool isOnPage = users.firstPage || users.otherPages > 0;
+        if (!record.isSkipped && (users.document || (users.formOrThreads && isOnPage))) Place(document, id);
+    }
+}
+
+void GALinearizedPages::PlacePages(const Objects& shownOutlines) {
+    for (const GAObjectID& id : needed_[0]) Place(firstPage, id);
+    firstPage.insert(firstPage.end(), shownOutlines.begin(), shownOutlines.end());
+    for (const GAObjectID& id : firstPage) users_[id].isShared = true;
+    for (size_t i = 1; i < pages.size(); ++i) {
         for (const GAObjectID& id : needed_[i]) {
-            if (isShared.Contains(id)) {
-                pages[i].shared.push_back(id);
-            } else {
+            Users& users = users_[id];
+            if (users.otherPages > 1 && !users.isPlaced) {
+                users.isShared = true;
+                Place(shared, id);
+            } else if (!users.others && users.thumbnails == 0) {
                 Place(pages[i].own, id);
             }
+            if (users_[id].isShared) pages[i].shared.push_back(id);
         }
     }
+}
+
+void GALinearizedPages::PlaceEmbeddedFiles() {
+    for (const auto& [id, record] : table_.GetRecords()) {
+        if (record.isSkipped) continue;
+        for (const GAObject& file : GetEmbeddedFiles(factory_.LoadObject(id)))
+            AddIfUsed(embeddedFiles, PlaceGroup("B", Reach(file)));
+    }
+}
+
+void GALinearizedPages::PlaceGroups(const GAObject& info) {
+    // Destinations may lead into the structure tree, and its root to all of it.
+    const GAObject structure = GetEntry(catalog_, "StructTreeRoot");
+    const auto place = [&](const char* key, const GAObject& root) {
+        return PlaceGroup(key, Reach(root, root == structure ? GAObjectID() : structure.GetID()));
+    };
+    const auto addGeneric = [&](const char* key, const GAObject& root) {
+        AddIfUsed(genericGroups, {key, place(key, root).own, {}});
+    };
+    const GAObject names = GetEntry(catalog_, "Names");
+    const GAObject destinations = GetEntry(names, "Dests");
+    addGeneric("A", GetEntry(catalog_, "Threads"));
+    addGeneric("E", destinations.IsNull() ? GetEntry(catalog_, "Dests") : destinations);
+    addGeneric("L", GetEntry(catalog_, "PageLabels"));
+    AddIfUsed(extendedGroups, place("V", GetEntry(catalog_, "AcroForm")));
+    AddIfUsed(extendedGroups, place("C", structure));
+    AddIfUsed(extendedGroups, place("R", GetEntry(names, "Renditions")));
+    place(nullptr, GetEntry(catalog_, "Pages"));
+    addGeneric("I", info);
+}
+
+void GALinearizedPages::PlaceThumbnails() {
+    Objects ofSeveral;
+    for (Page& page : pages) {
+        Objects own;
+        for (const GAObjectID& id : page.thumbnail) (users_[id].thumbnails > 1 ? ofSeveral : own).push_back(id);
+        page.thumbnail = PlaceGroup("T", own).own;
+    }
+    sharedThumbnails = PlaceGroup("T", ofSeveral).own;
 }

@@ -105,7 +105,7 @@ void GALinearizedWriter::MoveObjects(int64_t distance) {
 
 GBuffer GALinearizedWriter::MakeHints() {
     GBuffer tables, entries, text;
-    GALinearizedHints(pages_, table_, places_, end_).Write(tables, entries);
+    GALinearizedHints(pages_, table_, places_, end_).WriteHintStreamData(tables, entries);
     GMemoryOutStream memory(text);
     GACountingOutStream out(memory, 0);
     objects_.WriteNewStream(out, hints_, entries, tables);

@@ -1,5 +1,7 @@
 #include "pdf/file/saving/GASaveGathering.h"
 
+#include <algorithm>
+
 #include "foundation/GLimits.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/saving/GASaveTable.h"
@@ -102,6 +104,11 @@ class GAVGatherSaveInfo : public GAVisitor {
 };
 
 }  // namespace
+
+GAObject GAGetTrailerEntry(const GATrailerEntries& trailer, GNameKey key) {
+    const auto found = std::ranges::find(trailer, key, &GATrailerEntries::value_type::first);
+    return found == trailer.end() ? GANull() : found->second;
+}
 
 void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntries& trailer,
                      GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes) {

@@ -14,6 +14,8 @@ class GASaveTable;
 
 // The entries of a trailer that is to be written.
 using GATrailerEntries = std::vector<std::pair<GNameKey, GAObject>>;
+// The null object when there is none.
+GAObject GAGetTrailerEntry(const GATrailerEntries& trailer, GNameKey key);
 // What is known of the objects' contents when equal ones are to be merged.
 using GAObjectHashes = GHashMap<GAObjectID, GAHashAccumulator>;
 
