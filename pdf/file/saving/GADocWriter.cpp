@@ -11,6 +11,7 @@
 #include "pdf/file/saving/GALinearizedWriter.h"
 #include "pdf/file/saving/GAMergeEquivalent.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 
 // The order of a file: object streams, all other objects with the document's metadata last, where programs that know no
 // PDF look for them, and the cross-reference. A classic table can't name members of object streams, nor offsets of more
@@ -81,9 +82,7 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
     GAObjectHashes hashes;
     const bool merges = params_.flags & GADocSaveParams::kMergeEquivalent;
     const bool linearizes = (params_.flags & GADocSaveParams::kLinearize) && !table_.IsIncremental();
-    const std::vector<GAObjectID> pages =
-        linearizes ? GAFlattenPageTree(factory_.GetCatalog()) : std::vector<GAObjectID>();
-    if (!pages.empty()) GAMakeStreamLengthsDirect(trailer_);
+    const std::vector<GAObjectID> pages = linearizes ? PrepareToLinearize() : std::vector<GAObjectID>();
     {
         const GProgressStep step(0.2);
         const GAObjectCompression compression = pages.empty() ? params_.compression : GAObjectCompression::None;
@@ -114,6 +113,22 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
     } else {
         xref_.WriteXRefStream(out, offset, trailer_);
     }
+}
+
+std::vector<GAObjectID> GADocWriter::PrepareToLinearize() {
+    static const GNameKey kRoot("Root");
+    const GADict catalog = factory_.GetCatalog();
+    if (catalog.IsDirect() && !doc_.IsWritable()) return {};
+    const std::vector<GAObjectID> pages = GAFlattenPageTree(catalog);
+    if (pages.empty()) return {};
+    GAMakeStreamLengthsDirect(trailer_);
+    if (catalog.IsDirect()) {
+        // It must be the first object. The document keeps the one it has, in case the save fails.
+        const GADict object = factory_.NewDict(GAStorage::Indirect);
+        GAShallowCloneStrategy().CloneContents(catalog, object, GADoc(doc_));
+        std::ranges::find(trailer_, kRoot, &GATrailerEntries::value_type::first)->second = object;
+    }
+    return pages;
 }
 
 void GADocWriter::MarkForIncrementalSave() {

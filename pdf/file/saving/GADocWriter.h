@@ -27,6 +27,8 @@ class GADocWriter {
     class ObjectStream;
 
     void ReadTrailer();
+    // The pages; none when the document can't be linearised.
+    std::vector<GAObjectID> PrepareToLinearize();
     void MarkForIncrementalSave();
     void WriteHeader(GOutStream& out);
     // Answers whether there were any.
