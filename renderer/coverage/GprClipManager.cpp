@@ -12,7 +12,6 @@
 
 namespace {
 
-// Null for what isn't a group whose members all clip.
 // How many members at the beginning of the group make up the other clip; 0 unless they are all of it.
 int32_t CountMembersOf(const GOClippingGroup& group, const GOClippingObject* clip) {
     const GOClippingGroup* beginning = GOAsPlainGroup(clip);
