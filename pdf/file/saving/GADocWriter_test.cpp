@@ -12,6 +12,7 @@
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/GTestDoc.h"
+#include "pdf/file/saving/GAMergeEquivalent.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/document/GAObjectCache.h"
 #include "pdf/objects/filters/GAFilter.h"
@@ -358,7 +359,7 @@ TEST_P(GADocWriterTest, StreamsEndAtTheirKeywordWhateverLengthSays) {
     const std::string data = "0123456789abcdefghij";
     for (const char* const length : {"/Length 7", "/Length 70", "/Length 70000", "", "/Length -1", "/Length 9 0 R"}) {
         SCOPED_TRACE(length);
-        Use("/A 2 0 R /B 3 0 R", Stream(2, length, data + "\r") + Stream(3, "/Length @", "a endstream b"));
+        Use("/A 2 0 R /B 3 0 R", Stream(2, length, data + "\r") + Stream(3, "/Length 13", "a endstream b"));
         for (int round = 0; round < 2; ++round) {
             EXPECT_EQ(GetData("A").GetView(), data);
             EXPECT_EQ(GetData("B"), "a endstream b");
@@ -398,6 +399,15 @@ TEST_P(GADocWriterTest, OnlyWhatMeansTheSameIsMerged) {
     doc.Save(With(kMerge));
     EXPECT_NE(Get("A"), Get("B"));
     EXPECT_NE(Get("C").ToArray().Get(0), Get("D").ToArray().Get(0)) << "two layers became one";
+}
+
+TEST_P(GADocWriterTest, AHostCanKeepObjectsFromMerging) {
+    GANativeOptiMergeStrategy::SetDefault(std::make_unique<GANativeOptiMergeStrategy>());
+    const GNameKey text("Text"), data("Data");
+    GANativeOptiMergeStrategy::GetDefault().AddExclusion(text, Get("Twin").ToDict().Get(text));
+    for (int round = 0; round < 2; ++round) doc.Save(With(kMerge));
+    EXPECT_NE(Get("Names"), Get("Twin"));
+    EXPECT_EQ(Get("Names").ToDict().Get(data), Get("Twin").ToDict().Get(data));
 }
 
 TEST_P(GADocWriterTest, WhatTheEncryptDictionaryRefersToStaysClear) {
