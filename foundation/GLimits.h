@@ -27,7 +27,8 @@ inline constexpr int32_t kMaxFunctionParts = 100'000;
 // Samples of a function's grid: four inputs at 33 points with four outputs have 4.7 million.
 inline constexpr int32_t kMaxFunctionSamples = 16 * 1024 * 1024;
 
-// Corners of the triangles of one mesh shading. Drawing programs write some 100,000.
+// Corners of the triangles of one mesh shading. Drawing programs write some 100,000. Patches are cut coarser to stay
+// below it; a mesh that lists more is painted so far, and reported.
 inline constexpr int32_t kMaxMeshPoints = 1'000'000;
 
 // Dashes of one path that becomes a region, each counted once more for every pixel that the pen reaches. A sheet of A0
@@ -133,8 +134,13 @@ inline constexpr int64_t kMaxJBIG2MemoryOfSmallFile = 24 * 1024 * 1024;
 inline constexpr int64_t kMaxJBIG2MemoryPerByte = 512;
 inline constexpr int64_t kMaxJBIG2Memory = 160 * 1024 * 1024;
 
-// The numbers that one raster keeps for pixels that are painted in part: enough for every pixel of a thumbnail with ten
-// spot colours. Groups inside groups each have a raster. Beyond it, shapes that abut leave a faint seam.
+// Every spot channel makes every raster larger. Printed matter uses a handful; the inks of a file that names more go
+// through their alternate colours.
+inline constexpr int32_t kMaxSpotChannels = 64;
+
+// The numbers that one raster keeps for pixels that are painted in part, beyond as many as it has for all its pixels:
+// enough for every pixel of a thumbnail with ten spot colours, and every second one of any picture. Groups inside
+// groups each have a raster. Beyond it, shapes that abut leave a faint seam.
 inline constexpr uint32_t kMaxSplitPixelSamples = 512 * 1024;
 
 // An XMP packet beyond one of these counts as not parsed, and stays in its document as it is. The largest of 271 real

@@ -35,7 +35,7 @@ double CubicValue(double y0, double y1, double derivative0, double derivative1, 
 
 }  // namespace
 
-Exception::Exception(const char* text) : GCustomException(kCode, GString(text)) {}
+Exception::Exception(const char* text) : GCustomException(kCode, GString(text)), message_(text) {}
 
 void Function::ClampToRange(double* out) const {
     if (range.empty()) return;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "foundation/messages/GException.h"
@@ -14,6 +15,11 @@ class Exception : public GCustomException {
     static constexpr int32_t kCode = 16100;
 
     explicit Exception(const char* text);
+
+    const std::string& Message() const { return message_; }
+
+  private:
+    std::string message_;
 };
 
 // A PDF function as numbers, made to be evaluated for every sample of a shading.

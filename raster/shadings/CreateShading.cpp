@@ -109,6 +109,7 @@ class MeshReader {
         return std::move(mesh_);
     }
 
+    bool IsCutShort() const { return isCutShort_; }
     double GetColourMin() const { return decode_[4]; }
     double GetColourMax() const { return decode_[5]; }
 
@@ -137,7 +138,8 @@ class MeshReader {
             return false;
         }
         mesh_.flags.push_back(static_cast<uint8_t>(flag));
-        return mesh_.points.size() < kMaxMeshPoints;
+        isCutShort_ = mesh_.points.size() >= kMaxMeshPoints && reader.HasBits(8);
+        return !isCutShort_;
     }
 
     void ReadColour(GBitReader& reader) {
@@ -161,17 +163,10 @@ class MeshReader {
     GOMeshWidths widths_;
     Numbers decode_;
     Shading::Mesh mesh_;
+    bool isCutShort_ = false;
 };
 
-RessPtr SetMesh(Shading& shading, const GAStream& stream, FunctionFactory& factory, int32_t type,
-                const GOIndexedSpace* palette) {
-    const GADict dict = stream.GetDict();
-    const bool hasFunction = dict.Has(GNameKey("Function"));
-    MeshReader reader(stream, type != 5, hasFunction ? nullptr : palette,
-                      hasFunction ? 1 : shading.GetComponentCount());
-    if (hasFunction) {
-        shading.SetFunctions(ReadShadingFunctions(dict, factory), reader.GetColourMin(), reader.GetColourMax());
-    }
+RessPtr SetPoints(Shading& shading, MeshReader& reader, const GADict& dict, int32_t type) {
     switch (type) {
         case 4:
             return shading.SetFreeFormMesh(reader.ReadVertices());
@@ -186,6 +181,20 @@ RessPtr SetMesh(Shading& shading, const GAStream& stream, FunctionFactory& facto
         default:
             return shading.SetTensorPatchMesh(reader.ReadPatches(16));
     }
+}
+
+void SetMesh(ShadingResult& result, const GAStream& stream, FunctionFactory& factory, int32_t type,
+             const GOIndexedSpace* palette) {
+    Shading& shading = *result.shading;
+    const GADict dict = stream.GetDict();
+    const bool hasFunction = dict.Has(GNameKey("Function"));
+    MeshReader reader(stream, type != 5, hasFunction ? nullptr : palette,
+                      hasFunction ? 1 : shading.GetComponentCount());
+    if (hasFunction) {
+        shading.SetFunctions(ReadShadingFunctions(dict, factory), reader.GetColourMin(), reader.GetColourMax());
+    }
+    result.region = SetPoints(shading, reader, dict, type);
+    result.isCutShort = reader.IsCutShort();
 }
 
 }  // namespace
@@ -204,22 +213,21 @@ ShadingResult CreateShading(const GOShadingResource& resource, FunctionFactory& 
     const int32_t type = resource.GetShadingType();
     GMatrix toSamples = matrix;
     if (type < 4) toSamples.e -= 0.5, toSamples.f -= 0.5;
-    auto shading = std::make_shared<Shading>(std::move(ranges), toSamples, clip, pitch, tolerance);
+    ShadingResult result{std::make_shared<Shading>(std::move(ranges), toSamples, clip, pitch, tolerance), nullptr};
     const GAObject& object = resource.GetPDFObject();
-    RessPtr region;
     switch (type) {
         case 1:
-            region = SetFunctionBased(*shading, object.ToDict(), factory);
+            result.region = SetFunctionBased(*result.shading, object.ToDict(), factory);
             break;
         case 2:
         case 3:
-            region = SetGradient(*shading, object.ToDict(), factory, type == 3);
+            result.region = SetGradient(*result.shading, object.ToDict(), factory, type == 3);
             break;
         default:
-            region = SetMesh(*shading, object.ToStream(), factory, type, palette);
+            SetMesh(result, object.ToStream(), factory, type, palette);
             break;
     }
-    return {std::move(shading), std::move(region)};
+    return result;
 }
 
 }  // namespace PDFTools

@@ -13,6 +13,7 @@ class FunctionFactory;
 struct ShadingResult {
     std::shared_ptr<GraphicsTools::Shading> shading;
     GraphicsTools::RessPtr region;  // what it paints; null for nothing
+    bool isCutShort = false;        // a mesh with more points than kMaxMeshPoints
 };
 
 // Makes a shading ready for one rectangle of pixels. Its colours are those of its colour space, or of an Indexed

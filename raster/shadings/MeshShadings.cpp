@@ -38,6 +38,7 @@ RessPtr Shading::SetTriangles(Mesh mesh, const std::vector<uint32_t>& triangles)
 }
 
 RessPtr Shading::SetFreeFormMesh(Mesh mesh) {
+    SetLength(mesh);
     for (Point& point : mesh.points) point = matrix_.Transform(point);
     std::vector<uint32_t> triangles;
     uint32_t a = 0, b = 0, c = 0;
@@ -62,6 +63,7 @@ RessPtr Shading::SetFreeFormMesh(Mesh mesh) {
 
 RessPtr Shading::SetLatticeMesh(Mesh mesh, int32_t verticesPerRow) {
     if (verticesPerRow < 2) return nullptr;
+    SetLength(mesh);
     for (Point& point : mesh.points) point = matrix_.Transform(point);
     const uint32_t columns = static_cast<uint32_t>(verticesPerRow);
     std::vector<uint32_t> triangles;
@@ -75,14 +77,22 @@ RessPtr Shading::SetLatticeMesh(Mesh mesh, int32_t verticesPerRow) {
 }
 
 RessPtr Shading::SetPatchMesh(Mesh mesh, size_t pointsPerPatch) {
+    SetLength(mesh);
+    std::vector<float> widths;
+    for (size_t j = 0; j < mesh.components; ++j) widths.push_back(GetColourWidth(j));
+    PatchMesher mesher(clip_, std::move(widths));
+    do {
+        AddPatches(mesh, pointsPerPatch, mesher);
+    } while (mesher.BeginAgainIfFull());
+    return SetTriangles(std::move(mesher.GetMesh()), mesher.GetTriangles());
+}
+
+void Shading::AddPatches(const Mesh& mesh, size_t pointsPerPatch, PatchMesher& mesher) const {
     // Around the edge from the first corner, then inwards.
     static constexpr int kPlaces[] = {0, 1, 2, 3, 7, 11, 15, 14, 13, 12, 8, 4, 5, 6, 10, 9};
     static constexpr int kSharedPlaces[][4] = {{3, 7, 11, 15}, {15, 14, 13, 12}, {12, 8, 4, 0}};
 
     const size_t components = mesh.components;
-    std::vector<float> widths;
-    for (size_t j = 0; j < components; ++j) widths.push_back(GetColourWidth(j));
-    PatchMesher mesher(clip_, std::move(widths));
     PatchMesher::Patch patch{{}, std::vector<float>(4 * components)}, previous;
     size_t point = 0, colour = 0;
     for (size_t i = 0; i < mesh.flags.size(); ++i) {
@@ -108,7 +118,6 @@ RessPtr Shading::SetPatchMesh(Mesh mesh, size_t pointsPerPatch) {
         mesher.Add(patch);
         previous = patch;
     }
-    return SetTriangles(std::move(mesher.GetMesh()), mesher.GetTriangles());
 }
 
 }  // namespace GraphicsTools

@@ -13,24 +13,22 @@ namespace {
 constexpr double kFlatness = 0.5;   // pixels
 constexpr int32_t kFinestGrid = 5;  // 32 x 32 cells
 constexpr int32_t kMostQuarterings = 24;
+constexpr int32_t kCoarsest = 6;
 // What a triangle may differ from the evenly blended colours of its cell, of the colours' range.
 constexpr float kColourError = 0.01f;
 
-bool IsOff(Point a, Point b) {
-    return std::hypot(a.x - b.x, a.y - b.y) > kFlatness;
-}
-
 // How often a curve must be halved until its parts are straight.
-int32_t CurveDepth(const CubicBezier& curve, int32_t depth = 0) {
+int32_t CurveDepth(const CubicBezier& curve, double flatness, int32_t depth = 0) {
+    const auto isOff = [flatness](Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y) > flatness; };
     const LineSegment chord{curve.p0.x, curve.p0.y, curve.p3.x, curve.p3.y};
-    const bool firstIsOff = IsOff(curve.PointAt(1.0 / 3), chord.PointAt(1.0 / 3));
-    const bool secondIsOff = IsOff(curve.PointAt(2.0 / 3), chord.PointAt(2.0 / 3));
-    if (!firstIsOff && !secondIsOff) return depth + IsOff(curve.Midpoint(), chord.PointAt(0.5));
+    const bool firstIsOff = isOff(curve.PointAt(1.0 / 3), chord.PointAt(1.0 / 3));
+    const bool secondIsOff = isOff(curve.PointAt(2.0 / 3), chord.PointAt(2.0 / 3));
+    if (!firstIsOff && !secondIsOff) return depth + isOff(curve.Midpoint(), chord.PointAt(0.5));
     if (depth > kFinestGrid) return depth;
     CubicBezier halves[2];
     curve.SplitHalf(halves[0], halves[1]);
-    const int32_t first = firstIsOff ? CurveDepth(halves[0], depth + 1) : depth;
-    return std::max(first, secondIsOff ? CurveDepth(halves[1], depth + 1) : depth);
+    const int32_t first = firstIsOff ? CurveDepth(halves[0], flatness, depth + 1) : depth;
+    return std::max(first, secondIsOff ? CurveDepth(halves[1], flatness, depth + 1) : depth);
 }
 
 CubicBezier Row(const TensorPatch& shape, int i) {
@@ -77,13 +75,29 @@ bool PatchMesher::IsVisible(const TensorPatch& shape) const {
     return box.x0 < clip_.x1 && clip_.x0 < box.x1 && box.y0 < clip_.y1 && clip_.y0 < box.y1;
 }
 
+bool PatchMesher::IsFull() const {
+    return coarseness_ < kCoarsest && mesh_.points.size() > kMaxMeshPoints;
+}
+
+bool PatchMesher::BeginAgainIfFull() {
+    if (!IsFull()) return false;
+    ++coarseness_;
+    mesh_.points.clear();
+    mesh_.colours.clear();
+    triangles_.clear();
+    return true;
+}
+
 void PatchMesher::Add(const Patch& patch, int32_t depth) {
-    if (!IsVisible(patch.shape) || mesh_.points.size() > kMaxMeshPoints) return;
+    if (!IsVisible(patch.shape) || IsFull()) return;
     GWorkBudget::SpendOperations();
-    int32_t uDepth = GetColourDepth(patch), vDepth = uDepth;
+    if (coarseness_ == kCoarsest) return AddGrid(patch, 0, 0);
+    // Half as many chords stray four times as far.
+    const double flatness = std::ldexp(kFlatness, 2 * coarseness_);
+    int32_t uDepth = std::max(GetColourDepth(patch) - coarseness_, 0), vDepth = uDepth;
     for (int i = 0; i < 4; ++i) {
-        uDepth = std::max(uDepth, CurveDepth(Row(patch.shape, i)));
-        vDepth = std::max(vDepth, CurveDepth(Column(patch.shape, i)));
+        uDepth = std::max(uDepth, CurveDepth(Row(patch.shape, i), flatness));
+        vDepth = std::max(vDepth, CurveDepth(Column(patch.shape, i), flatness));
     }
     if (std::max(uDepth, vDepth) > kFinestGrid && depth < kMostQuarterings) return Quarter(patch, depth + 1);
     AddGrid(patch, std::min(uDepth, kFinestGrid), std::min(vDepth, kFinestGrid));

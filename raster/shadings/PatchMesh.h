@@ -8,7 +8,8 @@ namespace GraphicsTools {
 //
 // A patch becomes a grid of cells with two triangles each. One that would need too fine a grid is quartered first, and
 // quarters that lie outside the picture are left out: of a patch that was magnified a thousand times, only what is
-// seen costs anything.
+// seen costs anything. Where all grids together have more than kMaxMeshPoints, the patches are added again and get
+// coarser ones, at last a single cell each.
 class PatchMesher {
   public:
     // Where a colour stands: corners in the order (0, 0), (1, 0), (1, 1) and (0, 1) of (u, v).
@@ -21,11 +22,14 @@ class PatchMesher {
     PatchMesher(const RessBounds& clip, std::vector<float> widths);
 
     void Add(const Patch& patch, int32_t depth = 0);
+    // After the last patch. True when there was no room for all: the mesh is empty again, and will be coarser.
+    bool BeginAgainIfFull();
 
     Shading::Mesh& GetMesh() { return mesh_; }
     const std::vector<uint32_t>& GetTriangles() const { return triangles_; }
 
   private:
+    bool IsFull() const;
     bool IsVisible(const TensorPatch& shape) const;
     int32_t GetColourDepth(const Patch& patch) const;
     void Quarter(const Patch& patch, int32_t depth);
@@ -34,6 +38,7 @@ class PatchMesher {
 
     const RessBounds clip_;
     const std::vector<float> widths_;
+    int32_t coarseness_ = 0;  // about how often all grids are halved
     Shading::Mesh mesh_;
     std::vector<uint32_t> triangles_;
 };

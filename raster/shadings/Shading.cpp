@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "foundation/GGuards.h"
 #include "raster/shadings/Gradients.h"
@@ -25,8 +26,9 @@ int32_t CellStart(int32_t x, int32_t pitch) {
 
 }  // namespace
 
-// The colours that functions of one input give along its interval. Each is evaluated when it is first wanted, and only
-// once: a page has more pixels than a shading has colours.
+// The colours that functions of one input give along its interval, in steps that are no wider than a sample. Each is
+// evaluated when it is first wanted, and kept: a page has more pixels than a shading has colours. Of a long interval
+// only a stretch is seen, so steps that lie far apart share their place in the table.
 class Shading::ColourTable {
   public:
     ColourTable(std::vector<FunctionPtr> functions, double t0, double t1, size_t components)
@@ -34,27 +36,36 @@ class Shading::ColourTable {
           t0_(t0),
           width_(t1 - t0),
           components_(components),
-          known_(kSteps + 1),
-          colours_((kSteps + 1) * components) {
+          known_(kPlaces, -1),
+          colours_(kPlaces * components) {
         for (const FunctionPtr& function : functions_) {
             results_.resize(std::max(results_.size(), static_cast<size_t>(function->outputs)));
         }
     }
 
     float GetWidth() const { return static_cast<float>(std::abs(width_)); }
-    const float* GetColour(float t) {
-        const double place = (t - t0_) / width_ * kSteps;
-        const size_t step = place > 0 ? static_cast<size_t>(std::min(place + 0.5, double{kSteps})) : 0;
-        float* colour = &colours_[step * components_];
-        if (!known_[step]) {
-            known_[step] = 1;
-            Evaluate(t0_ + width_ * static_cast<double>(step) / kSteps, colour);
+    // The whole interval is spread over so many samples.
+    void SetLength(double samples) { steps_ = std::clamp(GToInt32(std::ceil(samples)), kLeastSteps, kMostSteps); }
+
+    int32_t GetStep(float t) const {
+        const double place = (t - t0_) / width_ * steps_;
+        return place > 0 ? static_cast<int32_t>(std::min<double>(place + 0.5, steps_)) : 0;
+    }
+    // Valid until the next call.
+    const float* GetColour(int32_t step) {
+        const size_t place = static_cast<size_t>(step) % kPlaces;
+        float* colour = &colours_[place * components_];
+        if (known_[place] != step) {
+            Evaluate(t0_ + width_ * step / steps_, colour);
+            known_[place] = step;
         }
         return colour;
     }
 
   private:
-    static constexpr int32_t kSteps = 4096;
+    static constexpr int32_t kLeastSteps = 4096;
+    static constexpr int32_t kMostSteps = 1 << 24;  // that a float tells apart
+    static constexpr size_t kPlaces = kLeastSteps + 1;
 
     void Evaluate(double t, float* colour) {
         if (functions_.size() == 1) {
@@ -71,7 +82,8 @@ class Shading::ColourTable {
     const std::vector<FunctionPtr> functions_;
     const double t0_, width_;
     const size_t components_;
-    std::vector<uint8_t> known_;
+    int32_t steps_ = kLeastSteps;
+    std::vector<int32_t> known_;  // the step that each place holds
     std::vector<float> colours_;
     std::vector<double> results_;
 };
@@ -120,6 +132,7 @@ RessPtr Shading::SetFunctionBased(const GMatrix& matrix, const GRect& domain, st
 
 RessPtr Shading::SetAxial(Point p0, Point p1, double t0, double t1, bool extend0, bool extend1) {
     auto resolver = std::make_unique<ShadingType2Resolver>(matrix_.GetInverse(), p0, p1, t0, t1);
+    SetLength(std::hypot(p1.x - p0.x, p1.y - p0.y));
     RessPtr region = resolver->GetRegion(clip_, extend0, extend1);
     resolver_ = std::move(resolver);
     return region;
@@ -127,9 +140,24 @@ RessPtr Shading::SetAxial(Point p0, Point p1, double t0, double t1, bool extend0
 
 RessPtr Shading::SetRadial(const Circle& first, const Circle& last, double t0, double t1, bool extend0, bool extend1) {
     auto resolver = std::make_unique<ShadingType3Resolver>(matrix_.GetInverse(), first, last, t0, t1, extend0, extend1);
+    SetLength(std::hypot(last.x - first.x, last.y - first.y) + std::abs(last.r - first.r));
     RessPtr region = resolver->GetRegion(clip_);
     resolver_ = std::move(resolver);
     return region;
+}
+
+void Shading::SetLength(double length) {
+    const GMatrix& m = matrix_;
+    if (table_) table_->SetLength(length * std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)) / pitch_);
+}
+
+// As if the part of the interval that the mesh uses ran from one corner of it to the other.
+void Shading::SetLength(const Mesh& mesh) {
+    if (!table_ || mesh.points.empty() || mesh.colours.empty()) return;
+    const auto [left, right] = std::ranges::minmax(mesh.points, {}, &Point::x);
+    const auto [top, bottom] = std::ranges::minmax(mesh.points, {}, &Point::y);
+    const auto [low, high] = std::ranges::minmax(mesh.colours);
+    if (high > low) SetLength(std::hypot(right.x - left.x, bottom.y - top.y) * table_->GetWidth() / (high - low));
 }
 
 float Shading::GetColourWidth(size_t component) const {
@@ -157,14 +185,16 @@ void Shading::Resolve(ColourValue& out, int32_t y, int32_t x0, int32_t x1) {
 // A colour is compared with the first one of its run, so that a slow drift begins a new run in time.
 void Shading::BuildRuns(const float* samples, size_t count, ColourValue& out) const {
     const size_t components = ranges_.size();
-    const float* last = nullptr;
+    int32_t lastStep = -1;
     for (size_t i = 0; i < count; ++i) {
-        const float* colour = table_ ? table_->GetColour(samples[i]) : samples + i * components;
-        if (colour == last) {
-            out.runs.back() += pitch_;
-            continue;
+        if (table_) {
+            const int32_t step = table_->GetStep(samples[i]);
+            if (std::exchange(lastStep, step) == step) {
+                out.runs.back() += pitch_;
+                continue;
+            }
         }
-        last = colour;
+        const float* colour = table_ ? table_->GetColour(lastStep) : samples + i * components;
         for (size_t j = 0; j < components; ++j) out.colours.push_back(Clamp(colour[j], ranges_[j]));
         const float* next = out.colours.data() + out.colours.size() - components;
         if (!out.runs.empty() && IsSameColour(next - components, next)) {

@@ -35,6 +35,8 @@ class ShadingResolver {
     virtual bool ConvertColours(const ColourConverter&) { return false; }
 };
 
+class PatchMesher;
+
 struct ComponentRange {
     float min, max;
 };
@@ -84,6 +86,10 @@ class Shading {
     class ColourTable;
 
     RessPtr SetPatchMesh(Mesh mesh, size_t pointsPerPatch);
+    void AddPatches(const Mesh& mesh, size_t pointsPerPatch, PatchMesher& mesher) const;
+    // How long the functions' interval is in the shading's space.
+    void SetLength(double length);
+    void SetLength(const Mesh& mesh);
     RessPtr SetTriangles(Mesh mesh, const std::vector<uint32_t>& triangles);
     float GetColourWidth(size_t component) const;  // of a mesh's numbers
     bool MayShow(std::initializer_list<Point> corners) const;

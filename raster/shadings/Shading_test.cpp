@@ -191,6 +191,20 @@ TEST(Shading, MagnifiedPatchesCostWhatIsSeen) {
     }
 }
 
+// At their finest, the first thousand of these patches take all points that a mesh may have.
+TEST(Shading, ManyPatchesGetCoarserAndNoneIsLeftOut) {
+    constexpr int32_t kCount = 1200, kSide = 1000;
+    Shading::Mesh mesh{{}, std::vector<float>(4 * kCount, 0.5f), std::vector<uint8_t>(kCount), 1};
+    for (int32_t i = 0; i < kCount; ++i) {
+        auto points = FlatPatch(i * kSide, -kSide / 2, kSide);
+        points[1].y -= 300, points[4].x += 300;
+        mesh.points.insert(mesh.points.end(), points.begin(), points.end());
+    }
+    Shading shading(kGray, GMatrix(), {0, 0, kCount * kSide, 1}, 1, 0);
+    const RessPtr region = shading.SetCoonsPatchMesh(std::move(mesh));
+    EXPECT_EQ(GrayAt(shading, region, kCount * kSide - kSide / 2, 0), 0.5);
+}
+
 TEST(Shading, TakesTheFirstOutputOfEachFunction) {
     auto wide = std::make_shared<FunctionType2>();
     wide->domain = {0, 1}, wide->c0 = wide->c1 = {0.25, 1, 1, 1};
