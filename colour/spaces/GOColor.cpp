@@ -19,12 +19,14 @@ GOColor::GOColor(GOColorSpaceResource* space, std::unique_ptr<GOColorValue> valu
     Set(space, std::move(value));
 }
 
-GOColor::GOColor(const GOColor& other) : space_(other.space_), value_(CloneValue(other.value_.get())) {}
+GOColor::GOColor(const GOColor& other)
+    : space_(other.space_), value_(CloneValue(other.value_.get())), isInherited_(other.isInherited_) {}
 
 GOColor::GOColor(const GOColor& other, GOCloneStrategy& strategy) {
     if (!other.space_) return;
     const GSharedObject<GOResource> space = strategy.CloneResource(other.space_.Get());
     Set(static_cast<GOColorSpaceResource*>(space.Get()), CloneValue(other.value_.get()));
+    isInherited_ = other.isInherited_;
 }
 
 GOColor::~GOColor() = default;
@@ -33,6 +35,7 @@ GOColor& GOColor::operator=(const GOColor& other) {
     if (this != &other) {
         value_ = CloneValue(other.value_.get());
         space_ = other.space_;
+        isInherited_ = other.isInherited_;
     }
     return *this;
 }
@@ -40,6 +43,7 @@ GOColor& GOColor::operator=(const GOColor& other) {
 void GOColor::Set(GOColorSpaceResource* space, std::unique_ptr<GOColorValue> value) {
     value_ = Adopt(space, std::move(value));
     space_ = GSharedObject<GOColorSpaceResource>(space);
+    isInherited_ = false;
 }
 
 void GOColor::SetColorSpace(GOColorSpaceResource* space) {
@@ -48,6 +52,7 @@ void GOColor::SetColorSpace(GOColorSpaceResource* space) {
 
 void GOColor::SetValue(std::unique_ptr<GOColorValue> value) {
     value_ = Adopt(space_.Get(), std::move(value));
+    isInherited_ = false;
 }
 
 bool GOColor::operator==(const GOColor& other) const {

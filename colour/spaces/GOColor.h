@@ -31,6 +31,10 @@ class GOColor : public GFastAllocatable {
     void SetColorSpace(GOColorSpaceResource* space);
     void SetValue(std::unique_ptr<GOColorValue> value);
 
+    // A glyph begins with colours that stand for those of whatever text shows it. Copies do too, until they are set.
+    void MarkInherited() { isInherited_ = true; }
+    bool IsInherited() const { return isInherited_; }
+
     bool operator==(const GOColor& other) const;
 
     // The colour one step down and all the way down its space; null when there is none.
@@ -43,6 +47,7 @@ class GOColor : public GFastAllocatable {
   private:
     GSharedObject<GOColorSpaceResource> space_;
     std::unique_ptr<GOColorValue> value_;
+    bool isInherited_ = false;
 };
 
 // Stroke and fill colour of a graphics state; shared between states and copied before a change. Starts black in

@@ -63,9 +63,6 @@ class GOContent : public GOObject {
     GOContainer* GetOwner() const { return owner_; }
     GOContentLink* GetLink() const { return self_.link.Get(); }
 
-    // Told when a content is read: it paints with colours that it didn't set.
-    virtual void SetInheritsColors() {}
-
     // Identifies a text object of this content. Never 0.
     int32_t NextID();
 

@@ -36,7 +36,6 @@ class GOContentParser::Session {
         parser_.content_->SetComplete(false);
     }
     ~Session() {
-        if (parser_.inheritedColors_) parser_.content_->SetInheritsColors();
         GOContainer* owner = parser_.content_->GetOwner();
         if (owner && owner->GetClassMask().Intersects(GOType::Form)) {
             static_cast<GOForm*>(owner)->SetInheritedColors(parser_.inheritedColors_);

@@ -1,20 +1,49 @@
 #include "model/resources/fonts/GOType3FontResource.h"
 
+#include "colour/spaces/GOColor.h"
 #include "fonts/formats/encodings/GFEncodingSimple.h"
 #include "foundation/GGuards.h"
 #include "model/content/elements/GOBounds.h"
 #include "model/content/elements/GOElement.h"
 #include "model/content/parsing/GOContentParser.h"
+#include "model/content/paths/GOPath.h"
 #include "model/content/paths/GOQuadrilateral.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOGraphicsState.h"
+#include "model/content/text/GOText.h"
 #include "model/document/pages/GOPage.h"
 #include "model/resources/fonts/GOFontEncoding.h"
+#include "model/resources/images/GOImageInterface.h"
 #include "pdf/objects/values/GAArray.h"
 #include "pdf/objects/values/GAStream.h"
 
 static bool HasNoArea(const GRect& box) {
     return !(box.x0 < box.x1 && box.y0 < box.y1);
+}
+
+// Forms count as coloured: they aren't read for this.
+static bool HasOwnColor(const GOContentObject& object) {
+    const auto paintsOwn = [](const GOPaintedElement& element, bool fills, bool strokes) {
+        return (fills && !element.GetFillColor().IsInherited()) || (strokes && !element.GetStrokeColor().IsInherited());
+    };
+    if (const auto* path = dynamic_cast<const GOPath*>(&object)) {
+        return paintsOwn(*path, path->IsFilled(), path->IsStroked());
+    }
+    if (const auto* image = dynamic_cast<const GOImageInterface*>(&object)) {
+        return !image->IsImageMask() || !image->GetMaskColor().IsInherited();
+    }
+    if (const auto* text = dynamic_cast<const GOText*>(&object)) {
+        const bool showsGlyphContent = text->GetFont() && text->GetFont()->IsKindOf(GOType::Type3FontResource);
+        return showsGlyphContent || paintsOwn(*text, text->IsTextFilled(), text->IsTextStroked());
+    }
+    return object.IsKindOf(GOType::Element);
+}
+
+bool GOType3GlyphContent::HasOwnColors() const {
+    for (int32_t i = 0; IsColored() && i < GetCount(); ++i) {
+        if (HasOwnColor(*GetAt(i))) return true;
+    }
+    return false;
 }
 
 GOClone GOType3GlyphContent::Clone(GOCloneStrategy& strategy) const {
@@ -155,4 +184,8 @@ GOResourceManager* GOType3FontResource::GetResourceManager() {
 
 void GOType3FontResource::GetInitialGraphicsState(GOGraphicsState& state) {
     state = *GOGraphicsState::GetDefault();
+    GOColor inherited = state.GetFillColor();
+    inherited.MarkInherited();
+    state.SetFillColor(inherited);
+    state.SetStrokeColor(inherited);
 }

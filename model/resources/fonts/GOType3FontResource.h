@@ -19,7 +19,7 @@ class GOType3GlyphContent : public GOContent {
   public:
     explicit GOType3GlyphContent(GOContainer* font) : GOContent(font) {}
     GOType3GlyphContent(const GOType3GlyphContent& other, GOCloneStrategy& strategy)
-        : GOContent(other, strategy), width_(other.width_), box_(other.box_), inheritsColors_(other.inheritsColors_) {}
+        : GOContent(other, strategy), width_(other.width_), box_(other.box_) {}
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Type3GlyphContent); }
     GOClone Clone(GOCloneStrategy& strategy) const override;
@@ -30,9 +30,8 @@ class GOType3GlyphContent : public GOContent {
     void SetBBox(const GRect& box) { box_ = box; }
     double GetWidth() const { return width_; }
     bool IsColored() const { return !box_; }
-    // Some glyphs that may have colours set none and so get that of the text.
-    void SetInheritsColors() override { inheritsColors_ = true; }
-    bool HasOwnColors() const { return IsColored() && !inheritsColors_; }
+    // Some glyphs that may have colours set none and so get that of the text. Looks at all that the glyph paints.
+    bool HasOwnColors() const;
     // All zeros for a glyph with colours.
     void GetBBox(GRect& box) const { box = box_.value_or(GRect()); }
 
@@ -42,7 +41,6 @@ class GOType3GlyphContent : public GOContent {
 
     double width_ = 0;
     std::optional<GRect> box_;
-    bool inheritsColors_ = false;
     bool isInUse_ = false;
 };
 
