@@ -1,5 +1,7 @@
 #include "renderer/GprModule.h"
 
+#include <iterator>
+
 #include "foundation/messages/GStringTables.h"
 #include "visitors/GOVModule.h"
 
@@ -7,14 +9,19 @@ namespace {
 
 int32_t starts = 0;
 
-constexpr GDefaultString kMessages[] = {{kGprMissingGlyphs, "Font has missing glyphs or font not found"}};
+constexpr GDefaultString kMessages[] = {
+    {kGprMissingGlyphs, "Font has missing glyphs or font not found"},
+    {kGprNestedTooDeeply, "Patterns, glyphs or groups are nested too deeply to be painted"},
+    {kGprMeshTooLarge, "A mesh shading has too many points to be painted completely"},
+    {kGprCellsTooFar, "A pattern is used too far from its origin to be painted"},
+};
 
 }  // namespace
 
 bool GprInitialize() {
     if (starts == 0) {
         if (!GOVInitialize()) return false;
-        GRegisterDefaultStrings("enUS", "WinAnsiEncoding", kMessages, 1);
+        GRegisterDefaultStrings("enUS", "WinAnsiEncoding", kMessages, static_cast<int32_t>(std::size(kMessages)));
     }
     ++starts;
     return true;

@@ -7,7 +7,12 @@
 bool GprInitialize();
 void GprTerminate();
 
-enum GprErrorCode : int32_t { kGprMissingGlyphs = 16000 };
+enum GprErrorCode : int32_t {
+    kGprMissingGlyphs = 16000,
+    kGprNestedTooDeeply = 16001,
+    kGprMeshTooLarge = 16002,
+    kGprCellsTooFar = 16003,
+};
 
 class GprSimpleException : public GSimpleException {
   public:

@@ -6,11 +6,10 @@
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "foundation/GGuards.h"
 #include "foundation/messages/GException.h"
-#include "foundation/text/GString.h"
 #include "model/content/elements/GOElement.h"
-#include "model/document/errors/GOErrorReporter.h"
 #include "model/document/pages/GOPage.h"
 #include "model/resources/fonts/GOFontResource.h"
+#include "renderer/GprDamage.h"
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/inks/GprProfileCache.h"
 #include "renderer/painting/GprObjectBlender.h"
@@ -19,12 +18,6 @@
 namespace {
 
 constexpr int64_t kBandSamples = 0x1400000;
-
-void ReportSpentBudget() {
-    if (!GWorkBudget::IsSpent()) return;
-    const GSimpleException spent(kErrorAborted);
-    if (GOErrorReporter* reporter = GOErrorReporter::Get()) reporter->Report(spent.GetFullMessageText());
-}
 
 // Gathers the colours of a page, and whether anything on it overprints.
 class InkGatherer : public GOVGatherColorInfo {
@@ -44,16 +37,19 @@ class InkGatherer : public GOVGatherColorInfo {
 
 GprRenderedImage::GprRenderedImage(const GSharedObject<GOPage>& page, const GRect& box, int32_t width, int32_t height,
                                    const GSharedObject<GOColorSpaceResource>& space,
-                                   std::unique_ptr<GOColorValue> background, bool tolerateMissingGlyphs)
+                                   std::unique_ptr<GOColorValue> background, bool tolerateMissingGlyphs,
+                                   GprSpotChannels spotChannels)
     : page_(page),
       matrix_(page->GetPageMatrix() * GprBoxToPixelMatrix(box, std::max(width, 1), std::max(height, 1))),
       rect_{0, 0, std::max(width, 1), std::max(height, 1)},
       space_(space),
       background_(std::move(background)),
+      spotChannels_(spotChannels),
       profiles_(std::make_shared<GprProfileCache>()) {
     tools_.tolerateMissingGlyphs = tolerateMissingGlyphs;
     if (background_) return;
-    if (GOColorSpaceResource* own = page->GetBlendColorSpace()) space_ = GSharedObject<GOColorSpaceResource>(own);
+    if (GOColorSpaceResource* own = page->GetBlendColorSpace(); GprCanBlendIn(own))
+        space_ = GSharedObject<GOColorSpaceResource>(own);
 }
 
 GprRenderedImage::~GprRenderedImage() = default;
@@ -63,7 +59,8 @@ const GSharedObject<GprColorantMap>& GprRenderedImage::GetColorantMap() {
         GOColorInfoReport report(GOColorInfoReport::kSpaces);
         InkGatherer gatherer(report);
         page_->Accept(gatherer);
-        colorants_ = GMakeShared<GprColorantMap>(report, gatherer.overprints);
+        const bool keepsSpots = spotChannels_ == GprSpotChannels::All || gatherer.overprints;
+        colorants_ = keepsSpots ? GMakeShared<GprColorantMap>(report) : GMakeShared<GprColorantMap>();
     }
     return colorants_;
 }
@@ -71,16 +68,27 @@ const GSharedObject<GprColorantMap>& GprRenderedImage::GetColorantMap() {
 void GprRenderedImage::ReadSamples(int64_t first, int64_t end, std::vector<double>& out) {
     out.clear();
     while (first < end) {
-        if (!BandHolds(first)) RenderBand(first);
-        const GprPixelRect& band = band_->GetRect();
-        const size_t start =
-            band_->IndexOf(static_cast<int32_t>(first % rect_.Width()), static_cast<int32_t>(first / rect_.Width()));
-        // A band narrower than the picture holds a part of one row; all others hold whole rows.
-        const int64_t count = std::min(end - first, static_cast<int64_t>(band_->GetPixelCount() - start));
-        band_->AppendSamples(start, start + static_cast<size_t>(count), out);
+        RenderBand(first);
+        const int32_t count = CopyBandSamples(first, end, out);
+        if (count == 0) return;  // beyond the picture
         first += count;
-        if (band.IsEmpty()) return;
     }
+}
+
+// A band narrower than the picture holds a part of one row; all others hold whole rows.
+int32_t GprRenderedImage::CopyBandSamples(int64_t first, int64_t end, std::vector<double>& out) const {
+    if (first >= end || !BandHolds(first)) return 0;
+    const size_t start =
+        band_->IndexOf(static_cast<int32_t>(first % rect_.Width()), static_cast<int32_t>(first / rect_.Width()));
+    const size_t count = std::min(static_cast<size_t>(end - first), band_->GetPixelCount() - start);
+    band_->AppendSamples(start, start + count, out);
+    return static_cast<int32_t>(count);
+}
+
+void GprRenderedImage::NoteSpentBudget() {
+    if (isCutShort_ || !GWorkBudget::IsSpent()) return;
+    isCutShort_ = true;
+    GprReport(GSimpleException(kErrorAborted));
 }
 
 bool GprRenderedImage::BandHolds(int64_t index) const {
@@ -100,9 +108,10 @@ GprPixelRect GprRenderedImage::GetBandRect(int64_t index, int64_t channels) cons
 }
 
 void GprRenderedImage::RenderBand(int64_t index) {
+    if (index < 0 || index >= GetPixelCount() || BandHolds(index)) return;
     band_.reset();
-    // Without any work left there is no picture.
-    GWorkBudget::SpendPixels(1);
+    // Without any work left there is no picture; one that was begun is finished.
+    if (!isCutShort_) GWorkBudget::SpendPixels(1);
     GprColorContext output;
     output.space = space_;
     output.isOutputSpace = true;
@@ -120,7 +129,7 @@ void GprRenderedImage::RenderBand(int64_t index) {
 
     GprObjectBlender blender(matrix_, area, page, tools_);
     page_->Accept(blender);
-    ReportSpentBudget();
+    NoteSpentBudget();
     std::unique_ptr<GprRaster> painted = blender.TakeRaster();
     if (!painted) painted = std::make_unique<GprRaster>(area, page);
     if (!background_) {

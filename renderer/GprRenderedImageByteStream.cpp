@@ -4,7 +4,6 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "renderer/GprRenderedImage.h"
-#include "renderer/inks/GprSpotFolder.h"
 
 GprRenderedImageByteStream::GprRenderedImageByteStream(GprRenderedImage& image)
     : image_(image), processCount_(image.GetColorSpace()->GetComponentCount()) {
@@ -38,6 +37,9 @@ int32_t GprRenderedImageByteStream::Read(GBuffer& out, int32_t max) {
     return out.IsEmpty() ? -1 : out.GetLength();
 }
 
+GprRenderedImageOutputPreviewStream::GprRenderedImageOutputPreviewStream(GprRenderedImage& image)
+    : GprRenderedImageByteStream(image), folder_(*image.GetColorantMap(), image.GetColorSpace()) {}
+
 std::unique_ptr<GInStream> GprRenderedImageOutputPreviewStream::Clone() {
     return std::make_unique<GprRenderedImageOutputPreviewStream>(*this);
 }
@@ -46,7 +48,8 @@ void GprRenderedImageOutputPreviewStream::AppendBytes(const std::vector<double>&
     const std::vector<double>* process = &samples;
     std::vector<double> folded;
     if (image_.GetColorantMap()->GetSpotCount() > 0) {
-        GprSpotFolder(*image_.GetColorantMap(), image_.GetColorSpace()).Fold(samples, folded);
+        folder_.FoldSpotChannels(samples, folded);
+        image_.NoteSpentBudget();
         process = &folded;
     }
     const int32_t start = out.GetLength();

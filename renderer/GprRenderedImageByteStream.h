@@ -5,6 +5,7 @@
 
 #include "foundation/memory/GBuffer.h"
 #include "foundation/streams/GInStream.h"
+#include "renderer/inks/GprSpotFolder.h"
 
 class GprRenderedImage;
 
@@ -36,10 +37,13 @@ class GprRenderedImageByteStream : public GInStream {
 // One byte for each component of the image's colour space. Spot colours are folded into the process colour.
 class GprRenderedImageOutputPreviewStream : public GprRenderedImageByteStream {
   public:
-    explicit GprRenderedImageOutputPreviewStream(GprRenderedImage& image) : GprRenderedImageByteStream(image) {}
+    explicit GprRenderedImageOutputPreviewStream(GprRenderedImage& image);
     std::unique_ptr<GInStream> Clone() override;
 
   protected:
     int32_t GetBytesPerPixel() const override { return processCount_; }
     void AppendBytes(const std::vector<double>& samples, GBuffer& out) override;
+
+  private:
+    GprSpotFolder folder_;
 };

@@ -1,6 +1,10 @@
 #include "renderer/coverage/GprCoverageSum.h"
 
 void GprCoverageSum::Begin(const GprPixelRect& area) {
+    // What a failure left behind.
+    for (int32_t y = touched_.y0; y < touched_.y1; ++y) {
+        std::fill_n(&covers_[IndexOf(touched_.x0, y)], touched_.Width(), uint8_t{0});
+    }
     area_ = area;
     touched_ = {};
     edges_ = {};

@@ -4,12 +4,11 @@
 #include <cmath>
 
 #include "model/resources/fonts/GOFontResource.h"
-#include "renderer/coverage/GprRasterizer.h"
 
 namespace {
 
-constexpr double kLargestKeptGlyph = 40;  // pixels for one em
-constexpr double kPhases = 4;             // places that are told apart in a pixel, each way
+constexpr double kFarthestKept = 40;  // pixels from the origin of a glyph
+constexpr double kPhases = 4;         // places that are told apart in a pixel, each way
 constexpr size_t kMostMasks = 20000;
 
 // Two numbers in one word, precise enough for text of the largest kept size.
@@ -26,8 +25,12 @@ size_t GprGlyphCache::Hash::operator()(const Key& key) const {
     return hash ^ hash >> 32;
 }
 
-bool GprGlyphCache::Locate(GOFontResource& font, uint32_t code, const GMatrix& matrix, Place& place, double em) const {
-    if (!(GprScaleOf(matrix) * em < kLargestKeptGlyph)) return false;
+bool GprGlyphCache::Keeps(const GRect& bounds) {
+    return bounds.x0 > -kFarthestKept && bounds.y0 > -kFarthestKept && bounds.x1 < kFarthestKept &&
+           bounds.y1 < kFarthestKept;
+}
+
+bool GprGlyphCache::Locate(GOFontResource& font, uint32_t code, const GMatrix& matrix, Place& place) {
     if (!(std::abs(matrix.e) < 1e6 && std::abs(matrix.f) < 1e6)) return false;
     const double x = std::floor(matrix.e * kPhases + 0.5), y = std::floor(matrix.f * kPhases + 0.5);
     place.x = static_cast<int32_t>(std::floor(x / kPhases)), place.y = static_cast<int32_t>(std::floor(y / kPhases));

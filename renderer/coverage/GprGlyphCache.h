@@ -26,9 +26,11 @@ class GprGlyphCache {
         Key key;         // names the mask
     };
 
-    // Where a glyph's mask belongs; false for a glyph too large to keep. The matrix takes the font's outlines, of which
-    // em units make the font size, to the device.
-    bool Locate(GOFontResource& font, uint32_t code, const GMatrix& matrix, Place& place, double em = 1000) const;
+    // Where a glyph's mask belongs; false for a place far from any picture. The matrix takes the font's outlines to the
+    // device.
+    static bool Locate(GOFontResource& font, uint32_t code, const GMatrix& matrix, Place& place);
+    // Whether a glyph is small enough to be kept, by its bounds under the matrix of its place.
+    static bool Keeps(const GRect& bounds);
 
     // Empty when there is none yet.
     GprMask Find(const Place& place) const;

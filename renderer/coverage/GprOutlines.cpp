@@ -8,6 +8,7 @@
 #include "model/content/text/GOTextBase.h"
 #include "model/content/text/GOTextIterator.h"
 #include "model/resources/fonts/GOFontResource.h"
+#include "renderer/GprDamage.h"
 #include "renderer/GprModule.h"
 
 namespace {
@@ -47,8 +48,9 @@ void GprAppendGlyphOutline(const GOTextBase& text, GOTextIterator& glyph, bool t
     const GPathData* outline = nullptr;
     try {
         outline = glyph.GetGlyphOutline();
-    } catch (const GException&) {
+    } catch (const GException& failure) {
         if (!tolerateMissing) throw;
+        GprPassOnUnlessDamage(failure);
     }
     if (outline) return out.Append(*outline, &matrix);
     if (!tolerateMissing) throw GprSimpleException(kGprMissingGlyphs);

@@ -214,11 +214,11 @@ double GprScaleOf(const GMatrix& m) {
     return std::sqrt((sum + std::sqrt(std::max(0.0, sum * sum - 4 * determinant * determinant))) / 2);
 }
 
-void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, const GprPixelRect& clip,
-                          GprScanlines& out) {
+void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, GprFineness fineness,
+                          const GprPixelRect& clip, GprScanlines& out) {
     GRect edges;
     if (!IsRectangle(path.GetVertices(), matrix, edges) || (edges.GetWidth() > 0) == (edges.GetHeight() > 0)) return;
-    const double dx = edges.GetWidth() > 0 ? 0 : pixels / 2, dy = pixels / 2 - dx;
+    const double dx = edges.GetWidth() > 0 ? 0 : pixels * fineness.x / 2, dy = dx > 0 ? 0 : pixels * fineness.y / 2;
     out.SetRectangle(GprIntersectEdges({edges.x0 - dx, edges.y0 - dy, edges.x1 + dx, edges.y1 + dy}, GprToRect(clip)));
 }
 
@@ -230,6 +230,17 @@ GprPathStorage::GprPathStorage(double scale) : scale_(std::isfinite(scale) ? std
 
 void GprPathStorage::Clear() {
     vertices_.clear();
+}
+
+GRect GprPathStorage::GetBounds(const GMatrix& matrix) const {
+    if (vertices_.empty()) return {};
+    GRect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (const Vertex& vertex : vertices_) {
+        const GPoint p = vertex.point;
+        box = {std::min(box.x0, p.x), std::min(box.y0, p.y), std::max(box.x1, p.x), std::max(box.y1, p.y)};
+    }
+    box.Transform(matrix);
+    return box;
 }
 
 void GprPathStorage::Append(const GPathData& path, const GMatrix* matrix) {
@@ -389,7 +400,9 @@ void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, co
     const double scale = GprScaleOf(matrix);
     if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix) || scale == 0) return;
 
-    const Pen pen = ChoosePen(style, matrix, scale);
+    const GMatrix onDevice = matrix * GMatrix{1 / style.fineness.x, 0, 0, 1 / style.fineness.y, 0, 0};
+    Pen pen = ChoosePen(style, onDevice, GprScaleOf(onDevice));
+    pen.toDevice = pen.toDevice * GMatrix{style.fineness.x, 0, 0, style.fineness.y, 0, 0};
     const auto stroke = [&](auto& source, auto& sink) {
         const auto& [a, b, c, d, e, f] = pen.fromOutline;
         agg::trans_affine toPen(a, b, c, d, e, f);
@@ -398,6 +411,7 @@ void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, co
         line.width(pen.width);
         line.line_cap(CapOf(style.cap));
         line.line_join(JoinOf(style.join));
+        line.inner_join(agg::inner_round);
         line.miter_limit(style.miterLimit);
         line.approximation_scale(kRoundness * GprScaleOf(pen.toDevice));
         line.rewind(0);

@@ -11,8 +11,8 @@
 //
 // Curves are flattened in the space in which they come, for the scale at which the outline will reach the device: no
 // line strays from its curve by more than a fraction of a pixel. So a glyph two pixels high costs a dozen vertices and
-// a circle across the page still looks round. Points that are no numbers, and everything after them in their subpath,
-// are left out; huge ones are pulled back to where nothing can see the difference.
+// a circle across the page still looks round. Points that are no numbers are left out, and the outline goes on to the
+// next one; huge ones are pulled back to where nothing can see the difference.
 class GprPathStorage {
   public:
     struct Vertex {
@@ -28,6 +28,8 @@ class GprPathStorage {
 
     bool IsEmpty() const { return vertices_.empty(); }
     const std::vector<Vertex>& GetVertices() const { return vertices_; }
+    // Around all points under a matrix; all 0 without any.
+    GRect GetBounds(const GMatrix& matrix) const;
 
   private:
     void MoveTo(GPoint point);
@@ -42,6 +44,13 @@ class GprPathStorage {
     GPoint start_;  // of the current subpath
 };
 
+// How many pixels of a raster make one of the device, each way. The picture of a pattern's cell is finer.
+struct GprFineness {
+    double x = 1, y = 1;
+
+    bool operator==(const GprFineness&) const = default;
+};
+
 // How a line is drawn along an outline.
 struct GprStrokeStyle {
     enum Cap { ButtCap, RoundCap, SquareCap };
@@ -53,16 +62,17 @@ struct GprStrokeStyle {
     double miterLimit = 10;
     std::vector<double> dashes;
     double dashPhase = 0;
-    double leastPixels = 0;  // lines that come out thinner are drawn this wide
+    double leastPixels = 0;  // of the device: lines that come out thinner are drawn this wide
+    GprFineness fineness{};
 };
 
 // The largest factor by which a matrix stretches a length.
 double GprScaleOf(const GMatrix& matrix);
 
 // A rectangle without width or height is meant as a rule, and shows in every viewer: `out` becomes one that is so many
-// pixels wide. Nothing happens for other outlines.
-void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, const GprPixelRect& clip,
-                          GprScanlines& out);
+// device pixels wide. Nothing happens for other outlines.
+void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, GprFineness fineness,
+                          const GprPixelRect& clip, GprScanlines& out);
 
 // Turns outlines into coverage masks. Keeps its working memory between calls, so whoever paints many shapes keeps one.
 // Each call rebuilds `out`.

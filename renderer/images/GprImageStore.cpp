@@ -9,6 +9,7 @@
 #include "foundation/messages/GException.h"
 #include "model/resources/images/GOImage.h"
 #include "model/resources/images/GOImageResource.h"
+#include "renderer/GprDamage.h"
 #include "renderer/images/GprImageAverager.h"
 
 namespace {
@@ -99,8 +100,9 @@ class GprImageStore::FileSource : public GprImageSource {
         ranges.emplace_back(0, 1);
         joined_.resize(static_cast<size_t>(width) * ranges.size());
         hasAlpha = hasMask = true;
-    } catch (const GException&) {
-        // Whoever then samples the mask by itself will report it.
+    } catch (const GException& failure) {
+        // Whoever then samples the mask by itself will report its damage.
+        GprPassOnUnlessDamage(failure);
     }
 
     GOImageSamples samples_;

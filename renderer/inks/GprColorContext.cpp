@@ -7,6 +7,7 @@
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GOSpecialColorSpace.h"
 #include "colour/spaces/functions/GOFunction.h"
+#include "renderer/GprDamage.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/inks/GprProfileCache.h"
 #include "renderer/pixels/GprPixelRow.h"
@@ -14,10 +15,6 @@
 namespace {
 
 using Space = GSharedObject<GOColorSpaceResource>;
-
-bool HoldsInks(const GOColorSpaceResource& space) {
-    return space.GetType() == GOColorSpaceType::Separation || space.GetType() == GOColorSpaceType::DeviceN;
-}
 
 GCConverter::Functions TransferOf(const GprPaintSettings& settings) {
     GCConverter::Functions functions;
@@ -41,7 +38,7 @@ bool IsNeutral(GOColorSpaceType type, const GArray<double>& color) {
 
 // The space in which the alternate colours of inks are expressed.
 Space AlternateOf(Space space) {
-    while (HoldsInks(*space) || space->GetType() == GOColorSpaceType::Indexed) space = space->GetProcessSpace();
+    while (GprHoldsInks(*space) || space->GetType() == GOColorSpaceType::Indexed) space = space->GetProcessSpace();
     return space;
 }
 
@@ -114,7 +111,7 @@ GprColorContext GprColorContext::Over(const GprRaster& raster) const {
 
 bool GprColorContext::SameProfile(const Space& from, bool fromOutputSpace, int32_t kind) const {
     const GOColorSpaceType type = from->GetType();
-    if (HoldsInks(*from) || type == GOColorSpaceType::Indexed || type == GOColorSpaceType::Lab) return false;
+    if (GprHoldsInks(*from) || type == GOColorSpaceType::Indexed || type == GOColorSpaceType::Lab) return false;
     // All calibrated spaces pass through the one XYZ profile.
     if (type == GOColorSpaceType::CalGray || type == GOColorSpaceType::CalRGB) return from == space;
     if (from->GetComponentCount() != space->GetComponentCount()) return false;
@@ -125,8 +122,7 @@ bool GprColorContext::SameProfile(const Space& from, bool fromOutputSpace, int32
 
 GprPaintColor GprColorContext::ConvertPaintColor(const GOColorValue& value, const Space& from, bool fromOutputSpace,
                                                  const GprPaintSettings& settings) const {
-    const bool holdsInks = HoldsInks(*from);
-    if (holdsInks && colorants->KeepsInks(from)) {
+    if (colorants->KeepsInks(from)) {
         GprProcessTarget used;
         GprPaintColor split = colorants->SplitValue(value, from, {space, isOutputSpace}, used);
         GArray<double> process;
@@ -134,8 +130,9 @@ GprPaintColor GprColorContext::ConvertPaintColor(const GOColorValue& value, cons
         split.process = ConvertPaintColor(GOColorNValue(process), used.space, used.isOutputSpace, settings).process;
         return split;
     }
-    if (holdsInks || from->GetType() == GOColorSpaceType::Indexed) {
-        const auto base = from->ToBaseColorResolved(value);
+    if (const bool isIndexed = from->GetType() == GOColorSpaceType::Indexed; isIndexed || GprHoldsInks(*from)) {
+        // The colours of a palette may be inks that are kept; an alternate colour never is.
+        const auto base = isIndexed ? from->ToBaseColor(value) : from->ToBaseColorResolved(value);
         if (!base || !base->GetValue()) throw GOSimpleException(kGOWrongSpaceArgument);
         return ConvertPaintColor(*base->GetValue(), Space(base->GetColorSpace()), false, settings);
     }
@@ -162,13 +159,11 @@ GprPaintColor GprColorContext::ConvertPaintColor(const GOColorValue& value, cons
 GSharedObject<GCConverter> GprColorContext::CreateConverter(const Space& from, bool fromOutputSpace,
                                                             const GprPaintSettings& settings) const {
     GprProcessTarget source{from, fromOutputSpace};
-    if (HoldsInks(*from)) {
+    if (colorants->KeepsInks(from)) {
         std::vector<uint8_t> process, spots;
-        if (colorants->KeepsInks(from)) {
-            colorants->SpotMasks(from, {space, isOutputSpace}, process, spots, source);
-        } else {
-            source = {AlternateOf(from), false};
-        }
+        colorants->SpotMasks(from, {space, isOutputSpace}, process, spots, source);
+    } else if (GprHoldsInks(*from)) {
+        source = {AlternateOf(from), false};
     }
     const bool isSame = SameProfile(source.space, source.isOutputSpace, settings.kind);
     if (isSame && settings.transfer.empty()) return nullptr;
@@ -180,7 +175,7 @@ GSharedObject<GCConverter> GprColorContext::CreateConverter(const Space& from, b
 }
 
 void GprColorContext::ConvertRow(GprPixelRow& row, const GprPaintSettings& settings, GCConverter* converter) const {
-    const bool holdsInks = HoldsInks(*row.space);
+    const bool holdsInks = GprHoldsInks(*row.space);
     if (!holdsInks && !converter) return;
     std::vector<double> process, spots;
     if (holdsInks && !colorants->KeepsInks(row.space)) ReplaceInks(row);
@@ -191,7 +186,7 @@ void GprColorContext::ConvertRow(GprPixelRow& row, const GprPaintSettings& setti
         process.insert(process.end(), pixel, pixel + inputs);
         spots.insert(spots.end(), pixel + inputs, pixel + channels);
     }
-    if (HoldsInks(*row.space)) {
+    if (GprHoldsInks(*row.space)) {
         const std::vector<double> inks = std::move(process);
         GprProcessTarget used;
         colorants->SplitSamples(inks, row.space, {space, isOutputSpace}, process, spots, used);
@@ -228,7 +223,13 @@ Space GprPatternBaseSpace(const Space& space) {
 
 bool GprCanBlendIn(GOColorSpaceResource* space) try {
     if (!space || !space->IsUniform()) return false;
-    return GOIsDeviceSpace(space->GetType()) || (GOIsCIEBasedSpace(space->GetType()) && GOCreateGCColorSpace(space));
-} catch (const GException&) {
+    if (GOIsDeviceSpace(space->GetType())) return true;
+    const auto engines = GOIsCIEBasedSpace(space->GetType()) ? GOCreateGCColorSpace(space) : nullptr;
+    if (!engines || engines->GetKind() == GCSpaceKind::ICCBasedLab) return false;
+    GODecodeRanges ranges;
+    space->GetDefaultDecode(ranges);
+    return std::all_of(ranges.begin(), ranges.end(), [](const auto& range) { return range == std::pair(0.0, 1.0); });
+} catch (const GException& failure) {
+    GprPassOnUnlessDamage(failure);
     return false;
 }

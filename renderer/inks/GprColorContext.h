@@ -54,6 +54,6 @@ struct GprColorContext {
 // The space whose components a pattern or Indexed colour is painted in.
 GSharedObject<GOColorSpaceResource> GprPatternBaseSpace(const GSharedObject<GOColorSpaceResource>& space);
 
-// Whether the space that a group names, if any, is whole and has a few process components. If not, the group blends in
-// the space around it.
+// Whether the space that a group names, if any, is whole and has a few process components that run from 0 to 1, as
+// those of a raster do. If not, the group blends in the space around it.
 bool GprCanBlendIn(GOColorSpaceResource* space);

@@ -38,7 +38,7 @@ class ColorContext : public testing::Test {
         report.AddSpace(*orange_.GetSpace());
         context_.space = Space(GOObjectFactory::Get()->GetDeviceRGB());
         context_.isOutputSpace = true;
-        context_.colorants = GMakeShared<GprColorantMap>(report, true);
+        context_.colorants = GMakeShared<GprColorantMap>(report);
         context_.profiles = std::make_shared<GprProfileCache>();
         settings_.kind = GprPaintSettings::kPath;
         settings_.managed = true;

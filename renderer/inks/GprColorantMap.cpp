@@ -4,20 +4,15 @@
 
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GOSpecialColorSpace.h"
+#include "foundation/GLimits.h"
 #include "foundation/geometry/GGeometry.h"
+#include "foundation/messages/GException.h"
 #include "model/document/GOObjectFactory.h"
+#include "renderer/GprDamage.h"
 
 namespace {
 
-// Every spot channel makes every raster larger. Printed matter uses a handful; the inks of a file that names more go
-// through their alternate colours.
-constexpr size_t kMaxSpots = 64;
-
 constexpr std::string_view kProcessNames[] = {"Cyan", "Magenta", "Yellow", "Black"};
-
-bool IsSpecial(const GOColorSpaceResource& space) {
-    return space.GetType() == GOColorSpaceType::Separation || space.GetType() == GOColorSpaceType::DeviceN;
-}
 
 std::vector<std::string> ColorantsOf(GOColorSpaceResource& space) {
     GArray<GBuffer> names;
@@ -34,11 +29,16 @@ bool HoldsCMYK(const GOColorSpaceResource& space) {
 
 }  // namespace
 
-GprColorantMap::GprColorantMap(const GOColorInfoReport& report, bool overprints) : overprints_(overprints) {
-    if (!overprints) return;
+bool GprHoldsInks(const GOColorSpaceResource& space) {
+    return space.GetType() == GOColorSpaceType::Separation || space.GetType() == GOColorSpaceType::DeviceN;
+}
+
+GprColorantMap::GprColorantMap() = default;
+
+GprColorantMap::GprColorantMap(const GOColorInfoReport& report) {
     std::vector<GSharedObject<GOColorSpaceResource>> spaces;
     for (const GOColorInfoReport::Entry& entry : report.GetSpaces()) {
-        if (IsSpecial(*entry.space)) spaces.push_back(entry.space);
+        if (GprHoldsInks(*entry.space)) spaces.push_back(entry.space);
     }
     for (const auto& space : spaces) {
         const auto names = ColorantsOf(*space);
@@ -52,7 +52,7 @@ GprColorantMap::~GprColorantMap() = default;
 void GprColorantMap::AddSpotName(const std::string& name, const GSharedObject<GOColorSpaceResource>& space,
                                  int32_t index) {
     if (ChannelOfColorant(name) != kUnknown) return;
-    if (spots_.size() >= kMaxSpots) return;
+    if (GetSpotCount() >= kMaxSpotChannels) return;
     const auto place =
         std::lower_bound(spots_.begin(), spots_.end(), name,
                          [](const GprSpotColorant& spot, const std::string& n) { return spot.name < n; });
@@ -74,7 +74,6 @@ int32_t GprColorantMap::ChannelOfColorant(const std::string& name) const {
 const GprColorantMap::Entry& GprColorantMap::Find(const GSharedObject<GOColorSpaceResource>& space) {
     const auto found = entries_.find(space.Get());
     if (found != entries_.end()) return found->second;
-    known_.push_back(space);
     Entry entry;
     const std::vector<std::string> names = ColorantsOf(*space);
     for (const std::string& name : names) {
@@ -84,11 +83,23 @@ const GprColorantMap::Entry& GprColorantMap::Find(const GSharedObject<GOColorSpa
         // Beside real inks, components without one may hold a whole colour, which only the tint transform can tell.
         entry.usesAlternate |= channel == kUnknown || (channel == kNone && names.size() > 1);
     }
+    known_.push_back(space);
     return entries_[space.Get()] = std::move(entry);
 }
 
 bool GprColorantMap::KeepsInks(const GSharedObject<GOColorSpaceResource>& space) {
-    return !Find(space).usesAlternate;
+    return GprHoldsInks(*space) && !Find(space).usesAlternate;
+}
+
+bool GprColorantMap::MarksNothing(const GSharedObject<GOColorSpaceResource>& space) try {
+    if (space->GetType() == GOColorSpaceType::Indexed) return MarksNothing(GprPatternBaseSpace(space));
+    if (!GprHoldsInks(*space)) return false;
+    const std::vector<int32_t>& channels = Find(space).channels;
+    return !channels.empty() && std::ranges::all_of(channels, [](int32_t channel) { return channel == kNone; });
+} catch (const GException& failure) {
+    // Whoever converts a colour of the space will report its damage.
+    GprPassOnUnlessDamage(failure);
+    return false;
 }
 
 GprProcessTarget GprColorantMap::ChooseProcess(const Entry& entry, const GprProcessTarget& target) const {

@@ -19,8 +19,7 @@ struct GprSpotColorant {
     int32_t index;
 };
 
-// Where the colours of a Separation or DeviceN space go: the process space to use and, for each of its components and
-// each spot channel, something about it.
+// A space of process components, and whether it takes the profiles of destinations.
 struct GprProcessTarget {
     GSharedObject<GOColorSpaceResource> space;
     bool isOutputSpace = false;
@@ -35,18 +34,22 @@ class GprColorantMap : public GRefCount {
   public:
     enum Channel : int32_t { kNone = -1, kAll = -2, kUnknown = -3, kFirstSpot = 4 };
 
-    // Inks are kept apart only where they may overprint one another. Elsewhere a screen shows them in their alternate
-    // colours, as it has no inks, and no raster has to carry their channels.
-    GprColorantMap(const GOColorInfoReport& report, bool overprints);
+    // Without spot channels: every spot colour goes through its alternate space.
+    GprColorantMap();
+    // With a channel for each spot colorant that the report names.
+    explicit GprColorantMap(const GOColorInfoReport& report);
     ~GprColorantMap() override;
 
     int32_t GetSpotCount() const { return static_cast<int32_t>(spots_.size()); }
     const std::vector<GprSpotColorant>& GetSpots() const { return spots_; }
 
-    // False where the colours of a space go through its alternate space.
+    // Whether the colours of a space go into the channels of its inks. Those of every other space are process colours,
+    // if need be those of its alternate space. Conversion and overprint both follow this answer.
     bool KeepsInks(const GSharedObject<GOColorSpaceResource>& space);
+    // Whether a space, or that of its palette, has only the ink "None", which neither marks nor knocks out.
+    bool MarksNothing(const GSharedObject<GOColorSpaceResource>& space);
 
-    // A Separation or DeviceN value as process components of `used` and spot values.
+    // The rest is for spaces that keep their inks. A value as process components of `used` and spot values.
     GprPaintColor SplitValue(const GOColorValue& value, const GSharedObject<GOColorSpaceResource>& from,
                              const GprProcessTarget& target, GprProcessTarget& used);
     // The same for rows of samples with all channels of a pixel side by side.
@@ -69,8 +72,10 @@ class GprColorantMap : public GRefCount {
     const Entry& Find(const GSharedObject<GOColorSpaceResource>& space);
     GprProcessTarget ChooseProcess(const Entry& entry, const GprProcessTarget& target) const;
 
-    bool overprints_;
     std::vector<GprSpotColorant> spots_;
     std::unordered_map<const GOColorSpaceResource*, Entry> entries_;
     std::vector<GSharedObject<GOColorSpaceResource>> known_;  // keeps the keys of the table alive
 };
+
+// Whether a space is a Separation or DeviceN space.
+bool GprHoldsInks(const GOColorSpaceResource& space);

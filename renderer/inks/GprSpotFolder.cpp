@@ -3,26 +3,35 @@
 #include <algorithm>
 
 #include "colour/spaces/GOColorConversion.h"
+#include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GOColorSpaceHelpers.h"
 #include "colour/spaces/GOSpecialColorSpace.h"
+#include "foundation/GGuards.h"
 #include "foundation/messages/GException.h"
+#include "renderer/GprDamage.h"
+
+namespace {
+
+// The tint transform of a space with a colorant "None" says nothing about the others by themselves.
+GOColorSpaceResource* FindOwnSpace(const GprSpotColorant& spot) try {
+    if (!GOColorSpaceHasNoneColorant(*spot.space)) return nullptr;
+    return static_cast<GOSpecialColorSpace&>(*spot.space).GetColorantSpace(GBuffer(std::string_view(spot.name)));
+} catch (const GException& failure) {
+    GprReportDamage(failure);
+    return nullptr;
+}
+
+}  // namespace
 
 GprSpotFolder::GprSpotFolder(const GprColorantMap& colorants, const GSharedObject<GOColorSpaceResource>& space)
     : space_(space), processCount_(static_cast<size_t>(space->GetComponentCount())) {
     for (const GprSpotColorant& spot : colorants.GetSpots()) {
-        Spot own{spot.space, spot.index};
-        // The tint transform of a space with a colorant "None" says nothing about the others by themselves.
-        if (GOColorSpaceHasNoneColorant(*spot.space)) {
-            auto& special = static_cast<GOSpecialColorSpace&>(*spot.space);
-            if (GOColorSpaceResource* separation = special.GetColorantSpace(GBuffer(std::string_view(spot.name)))) {
-                own = {GSharedObject<GOColorSpaceResource>(separation), 0};
-            }
-        }
-        spots_.push_back(std::move(own));
+        const GSharedObject<GOColorSpaceResource> own(FindOwnSpace(spot));
+        spots_.push_back(own ? Spot{own, 0} : Spot{spot.space, spot.index});
     }
 }
 
-void GprSpotFolder::Fold(const std::vector<double>& samples, std::vector<double>& folded) {
+void GprSpotFolder::FoldSpotChannels(const std::vector<double>& samples, std::vector<double>& folded) {
     const size_t channels = processCount_ + spots_.size();
     folded.clear();
     folded.reserve(samples.size() / channels * processCount_);
@@ -57,17 +66,27 @@ void GprSpotFolder::FoldPixel(const double* pixel) {
     lastResult_.assign(result->GetComponents().begin(), result->GetComponents().end());
 }
 
-// An ink whose tint can't be worked out is none.
-GprSpotFolder::XYZ GprSpotFolder::TintOf(const Spot& spot, double value) const try {
+// An ink whose tint can't be worked out is a gray as dark as there is ink.
+GprSpotFolder::XYZ GprSpotFolder::TintOf(Spot& spot, double value) {
+    try {
+        if (!spot.isDamaged) return ResolveTint(spot, value);
+    } catch (const GException& failure) {
+        // A picture whose work is used up is still finished.
+        if (!GWorkBudget::IsSpent()) GprReportDamage(failure);
+        spot.isDamaged = true;
+    }
+    const double light = (1 - value) * (1 - value);
+    return {light, light, light};
+}
+
+GprSpotFolder::XYZ GprSpotFolder::ResolveTint(const Spot& spot, double value) {
     auto tints = std::make_unique<GOColorNValue>(spot.space->GetComponentCount());
     GArray<double> components = tints->GetComponents();
     components[spot.index] = value;
     tints->SetComponents(components);
     const auto base = GOColor(spot.space.Get(), std::move(tints)).ResolveToBase();
     GOColorNValue xyz(3);
-    if (!base || !GOConvertColorToXYZ(*base, xyz)) return {};
+    if (!base || !GOConvertColorToXYZ(*base, xyz)) throw GOSimpleException(kGOWrongSpaceArgument);
     const GArray<double>& c = xyz.GetComponents();
     return {c[0], c[1], c[2]};
-} catch (const GException&) {
-    return {};
 }

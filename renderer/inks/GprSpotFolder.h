@@ -13,7 +13,7 @@ class GprSpotFolder {
     GprSpotFolder(const GprColorantMap& colorants, const GSharedObject<GOColorSpaceResource>& space);
 
     // Samples of whole pixels, process components and spot channels, to process components alone.
-    void Fold(const std::vector<double>& samples, std::vector<double>& folded);
+    void FoldSpotChannels(const std::vector<double>& samples, std::vector<double>& folded);
 
   private:
     struct XYZ {
@@ -22,10 +22,12 @@ class GprSpotFolder {
     struct Spot {
         GSharedObject<GOColorSpaceResource> space;
         int32_t index;
+        bool isDamaged = false;
     };
 
     void FoldPixel(const double* pixel);
-    XYZ TintOf(const Spot& spot, double value) const;
+    static XYZ TintOf(Spot& spot, double value);
+    static XYZ ResolveTint(const Spot& spot, double value);
 
     GSharedObject<GOColorSpaceResource> space_;
     size_t processCount_;

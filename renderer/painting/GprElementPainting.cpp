@@ -4,16 +4,15 @@
 #include <array>
 #include <string_view>
 
-#include "colour/spaces/GOColorConversion.h"
-#include "colour/spaces/GOColorSpaceHelpers.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOColorValue.h"
 #include "foundation/GGuards.h"
 #include "foundation/messages/GException.h"
 #include "model/content/paths/GOPath.h"
 #include "model/content/state/GOLineState.h"
+#include "model/content/text/GOText.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/document/errors/GOExceptionHandler.h"
+#include "renderer/GprDamage.h"
 #include "renderer/coverage/GprOutlines.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/painting/GprObjectBlender.h"
@@ -54,7 +53,7 @@ GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
 GprPaintColor ConvertColor(const GOColor& color, const GprPaintSettings& settings, const GprColorContext& context) try {
     return context.ConvertPaintColor(*color.GetValue(), ColorSpaceOf(color), false, settings);
 } catch (const GException& failure) {
-    GprReportColorDamage(failure);
+    GprReportDamage(failure);
     GArray<double> tints;
     if (color.GetColorSpace()->GetType() != GOColorSpaceType::Indexed) color.GetValue()->GetComponents(tints);
     const double tint = tints.IsEmpty() ? 1 : *std::max_element(tints.begin(), tints.end());
@@ -63,17 +62,7 @@ GprPaintColor ConvertColor(const GOColor& color, const GprPaintSettings& setting
     return context.ConvertPaintColor(light, gray, false, GprPaintSettings());
 }
 
-// The ink "None" marks nothing, so it doesn't knock out either.
-bool IsInvisible(const GOColorSpaceResource& space) {
-    return space.GetType() == GOColorSpaceType::Separation && GOColorSpaceHasNoneColorant(space);
-}
-
 }  // namespace
-
-void GprReportColorDamage(const GException& failure) {
-    if (GOIsMissingProfile(failure) || GWorkBudget::IsSpent()) throw;
-    GODefaultExHandler().HandleCurrent();
-}
 
 GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names) {
     for (const GBuffer& name : names) {
@@ -99,8 +88,7 @@ GprOverprintSelection GprOverprintSelection::Build(bool overprint, int32_t overp
 
     selection.mode = GprOverprintSelection::kByFlags;
     const size_t processCount = static_cast<size_t>(context.space->GetComponentCount());
-    const auto type = base->GetType();
-    if (type != GOColorSpaceType::Separation && type != GOColorSpaceType::DeviceN) {
+    if (!context.colorants->KeepsInks(base)) {
         selection.process.assign(processCount, 1);
         selection.spots.assign(static_cast<size_t>(context.colorants->GetSpotCount()), 0);
         return selection;
@@ -118,6 +106,12 @@ GprOverprintSelection GprOverprintSelection::Build(bool overprint, int32_t overp
     return selection;
 }
 
+GprStrokeStyle GprObjectBlender::GetStrokeStyle(const GOPaintedElement& element) const {
+    GprStrokeStyle style = GprStrokeStyleOf(element);
+    style.fineness = fineness_;
+    return style;
+}
+
 void GprObjectBlender::VisitPath(GOPath& path) {
     if (!IsPainted(path) || (!path.IsFilled() && !path.IsStroked())) return;
     const GMatrix matrix = GetDeviceMatrix(path);
@@ -132,10 +126,10 @@ void GprObjectBlender::VisitPath(GOPath& path) {
     stroke_->Clear();
     if (path.IsFilled()) {
         tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
-        if (fill_->IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, area_, *fill_);
+        if (fill_->IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, fineness_, area_, *fill_);
     }
     if (path.IsStroked()) {
-        GprStrokeStyle style = GprStrokeStyleOf(path);
+        GprStrokeStyle style = GetStrokeStyle(path);
         style.leastPixels = kThinnestLine;
         tools_.rasterizer.Stroke(outline, matrix, style, area_, *stroke_);
     }
@@ -148,8 +142,8 @@ GprObjectBlender::Composition GprObjectBlender::CompositionOf(const GOElement& e
     GArray<GBuffer> modes;
     element.GetBlendModes(modes);
     how.mode = GprBlendModeFromNames(modes);
-    how.overprint = overprint;
-    how.overprintMode = element.GetOverprintMode();
+    how.overprint = overprint || heritage_.overprints;
+    how.overprintMode = std::max(element.GetOverprintMode(), heritage_.overprintMode);
     how.smoothness = element.GetSmoothness();
     return how;
 }
@@ -203,12 +197,21 @@ void GprObjectBlender::CompositeElement(GOPaintedElement& element, const GprMask
 
 void GprObjectBlender::FillCoverage(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,
                                     const Composition& how, GprRaster& target) {
-    const GOColor& paint = override_ ? override_->color : color;
-    const GprPaintSettings& with = override_ ? override_->settings : settings;
-    if (mask.IsEmpty() || !paint.HasColorSpace() || IsInvisible(*paint.GetColorSpace())) return;
-    if (!paint.GetColorSpace()->IsUniform()) return PaintPattern(mask, paint, with, how, target);
-    const auto selection =
-        GprOverprintSelection::Build(how.overprint, how.overprintMode, true, ColorSpaceOf(paint), context_);
+    const GprOverrideColor* ink = heritage_.ink;
+    if (!ink && heritage_.text && color.IsInherited()) {
+        // A pattern belongs to the space of the content that has the text.
+        const GOText& text = *heritage_.text;
+        const GOColor& ofText = settings.fill ? text.GetFillColor() : text.GetStrokeColor();
+        return heritage_.textBlender->FillCoverage(mask, ofText, GprPaintSettings(text, settings.fill), how, target);
+    }
+    const GOColor& paint = ink ? ink->color : color;
+    const GprPaintSettings& with = ink ? ink->settings : settings;
+    if (mask.IsEmpty() || !paint.HasColorSpace()) return;
+    const auto space = ColorSpaceOf(paint);
+    if (!space->IsUniform()) return PaintPattern(mask, paint, with, how, target);
+    const GprColorContext& colors = target.GetColorContext();
+    if (colors.colorants->MarksNothing(space)) return;
+    const auto selection = GprOverprintSelection::Build(how.overprint, how.overprintMode, true, space, colors);
     PaintUniformColor(mask, paint, with, how, selection, target);
 }
 
@@ -219,5 +222,5 @@ void GprObjectBlender::PaintUniformColor(const GprScanlines& mask, const GOColor
     const GprPaintColor paint = ConvertColor(color, settings, target.GetColorContext());
     GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), target);
     blend.GetRaster().CompositeColorThroughMask(mask, paint, how.params, blend.GetMode(), selection);
-    blend.Finish();
+    blend.End();
 }

@@ -8,6 +8,7 @@
 #include "model/content/forms/GOForm.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOSoftMaskDict.h"
+#include "renderer/GprDamage.h"
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/painting/GprObjectBlender.h"
@@ -33,7 +34,7 @@ void GprObjectBlender::BeginForm(GOForm& form) {
         // Each object of a plain form is masked by itself, as if it stood in the place of the form.
         GprCompositeParams outer = formMask_;
         ApplySoftMask(form, formMask_);
-        if (guard) content->Accept(*this);
+        if (MayNest(guard)) content->Accept(*this);
         formMask_ = std::move(outer);
     }
     clips_->Pop();
@@ -60,22 +61,23 @@ void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
         context.isOutputSpace = false;
     }
     context.knockout = form.GetKnockout();
-    const auto group = PaintWithChildBlender(*form.GetContent(), clip->GetEdges(), paintUnselected_, context,
-                                             override_ ? &*override_ : nullptr);
+    const auto group =
+        PaintWithChildBlender(*form.GetContent(), clip->GetEdges(), paintUnselected_, context, heritage_);
     if (!group) return;
     Composition how = CompositionOf(form, form.GetFillAlpha(), false);
     ApplySoftMask(form, how.params);
     target_->CompositeGroup(*clip, *group, GprPaintSettings(form, true), how.params, how.mode);
 }
 
+void GprObjectBlender::ApplyFormMask(GprCompositeParams& params) const {
+    params.softMask = formMask_.softMask;
+    params.outsideShape = formMask_.outsideShape;
+    params.outsideOpacity = formMask_.outsideOpacity;
+}
+
 void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& params) {
     GOSoftMaskDict* dict = element.GetSoftMask();
-    if (!dict) {
-        params.softMask = formMask_.softMask;
-        params.outsideShape = formMask_.outsideShape;
-        params.outsideOpacity = formMask_.outsideOpacity;
-        return;
-    }
+    if (!dict) return ApplyFormMask(params);
     const bool toShape = element.GetAlphaIsShape();
     GOProcessingScope owner(element);
     GprSoftMask& last = tools_.softMask;
@@ -91,7 +93,7 @@ void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& par
     params.outsideOpacity = toShape ? 1 : last.outside;
 }
 
-// A mask that can't be built is none.
+// A damaged mask is none.
 void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result) try {
     GOContent* content = mask.GetContent();
     GOForm* group = content && content->GetCount() ? dynamic_cast<GOForm*>(content->GetAt(0)) : nullptr;
@@ -102,6 +104,7 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoft
     GprColorContext context = context_.Plain();
     if (const auto space = GroupSpace(*group)) context.space = space;
     context.isOutputSpace = false;
+    context.colorants = tools_.maskColorants;
     context.knockout = group->GetKnockout();
 
     GRect bounds;
@@ -115,7 +118,7 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoft
     GOFunction* transfer = mask.GetTransferFunction();
     if (mask.IsAlpha()) {
         result.outside = GprTransfer(transfer, 0);
-        auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, nullptr);
+        auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, {});
         if (raster) raster->MakeAlphaMask(transfer, toShape);
         result.raster = std::move(raster);
         return;
@@ -131,10 +134,11 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoft
     result.outside = GprTransfer(transfer, GprLuminosity(backdropColor.data(), numbers.GetCount()));
     const GprRaster backdrop(area, context, backdropColor);
     context.backdrop = &backdrop;
-    auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, nullptr);
+    auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, {});
     if (raster) raster->MakeLuminosityMask(transfer, backdropColor, toShape);
     result.raster = std::move(raster);
-} catch (const GException&) {
+} catch (const GException& failure) {
+    GprReportDamage(failure);
     result.raster = nullptr;
     result.outside = 1;
 }

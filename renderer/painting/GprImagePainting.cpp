@@ -8,6 +8,7 @@
 #include "model/resources/images/GOImage.h"
 #include "model/resources/images/GOImageResource.h"
 #include "model/resources/images/GOInlineImage.h"
+#include "renderer/GprDamage.h"
 #include "renderer/images/GprImageSampling.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/painting/GprObjectBlender.h"
@@ -101,8 +102,8 @@ GprMask GprObjectBlender::GetImageMask(const GOElement& image) {
 std::unique_ptr<GprRaster> GprObjectBlender::SampleImage(const GOImageInterface& image, const GprPixelRect& area,
                                                          const GArray<int32_t>& colorKey) try {
     return GprImageSampler(image, image.GetMatrix() * GetContextMatrix(), {colorKey}, context_, tools_).Sample(area);
-} catch (const GException&) {
-    GODefaultExHandler().HandleCurrent();
+} catch (const GException& failure) {
+    GprReportDamage(failure);
     return nullptr;
 }
 
@@ -115,7 +116,7 @@ void GprObjectBlender::VisitImage(GOImage& image) {
     if (image.IsImageMask()) return PaintStencil(image, image.GetMaskColor(), *raster, *mask);
     GArray<int32_t> colorKey;
     image.GetColorKeyMask(colorKey);
-    PaintRaster(image, *raster, *mask, colorKey.IsEmpty() && !image.GetMask() && !image.GetSoftMask());
+    PaintRaster(image, *raster, *mask, !colorKey.IsEmpty() || image.GetMask() || image.GetSoftMask());
 }
 
 void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
@@ -125,7 +126,7 @@ void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
     const auto raster = SampleImage(image, mask->GetBounds(), {});
     if (!raster) return;
     if (image.IsImageMask()) return PaintStencil(image, image.GetMaskColor(), *raster, *mask);
-    PaintRaster(image, *raster, *mask, true);
+    PaintRaster(image, *raster, *mask, false);
 }
 
 std::unique_ptr<GprRaster> GprObjectBlender::GetImageRaster(GOImage& image, const GprPixelRect& area) try {
@@ -133,8 +134,8 @@ std::unique_ptr<GprRaster> GprObjectBlender::GetImageRaster(GOImage& image, cons
     image.GetColorKeyMask(colorKey);
     const bool isMasked = !image.IsImageMask() && (image.GetMask() || image.GetSoftMask());
     return isMasked ? SampleMaskedImage(image, area, colorKey) : SampleImage(image, area, colorKey);
-} catch (const GException&) {
-    GODefaultExHandler().HandleCurrent();
+} catch (const GException& failure) {
+    GprReportDamage(failure);
     return nullptr;
 }
 
@@ -174,8 +175,8 @@ std::unique_ptr<GprRaster> GprObjectBlender::SampleMaskedImage(GOImage& image, c
 std::unique_ptr<GprImageSampler> GprObjectBlender::OpenMask(GOImageResource* mask, const GMatrix& matrix) try {
     if (!mask) return nullptr;
     return std::make_unique<GprImageSampler>(GOImage(mask), matrix, GprImageMasking(), context_, tools_);
-} catch (const GException&) {
-    GODefaultExHandler().HandleCurrent();
+} catch (const GException& failure) {
+    GprReportDamage(failure);
     return nullptr;
 }
 
@@ -189,15 +190,17 @@ void GprObjectBlender::PaintStencil(GOElement& element, const GOColor& color, co
 }
 
 void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask,
-                                   bool applySoftMask) try {
+                                   bool hasOwnMask) try {
+    if (context_.colorants->MarksNothing(raster.GetColorContext().space)) return;
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
-    if (applySoftMask) ApplySoftMask(element, how.params);
+    // A mask of its own takes the place of that of its graphics state, but not of that of the form around it.
+    hasOwnMask ? ApplyFormMask(how.params) : ApplySoftMask(element, how.params);
     const auto selection =
         GprOverprintSelection::Build(how.overprint, how.overprintMode, false, raster.GetColorContext().space, context_);
     GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), *target_);
     blend.GetRaster().CompositeRasterThroughMask(mask, raster, GprPaintSettings(element, true), how.params,
                                                  blend.GetMode(), selection);
-    blend.Finish();
+    blend.End();
 } catch (const GException& failure) {
-    GprReportColorDamage(failure);
+    GprReportDamage(failure);
 }

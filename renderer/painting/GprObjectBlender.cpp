@@ -7,6 +7,8 @@
 #include "model/content/elements/GOElement.h"
 #include "model/content/forms/GOForm.h"
 #include "model/content/processing/GOProcessingContext.h"
+#include "renderer/GprDamage.h"
+#include "renderer/GprModule.h"
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/inks/GprColorantMap.h"
 
@@ -78,15 +80,22 @@ void GprObjectBlender::EndType3GlyphContent(GOContent&) {
     EndTarget();
 }
 
+bool GprObjectBlender::MayNest(const GDepthGuard& guard) {
+    if (guard) return true;
+    if (!std::exchange(tools_.hasReportedDepth, true)) GprReport(GprSimpleException(kGprNestedTooDeeply));
+    return false;
+}
+
 std::unique_ptr<GprRaster> GprObjectBlender::PaintWithChildBlender(GOContent& content, const GRect& edges,
                                                                    bool paintUnselected, const GprColorContext& context,
-                                                                   const GprOverrideColor* overrideColor) {
+                                                                   const Heritage& heritage) {
     GDepthGuard guard(tools_.depth, kMaxNestedForms);
-    if (!guard) return nullptr;
+    if (!MayNest(guard)) return nullptr;
     GprObjectBlender child(pageMatrix_, GprPixelRectAround(edges), context, tools_);
     child.edges_ = edges;
     child.paintUnselected_ = paintUnselected;
-    if (overrideColor) child.override_ = *overrideColor;
+    child.heritage_ = heritage;
+    child.fineness_ = fineness_;
     content.Accept(child);
     return child.TakeRaster();
 }

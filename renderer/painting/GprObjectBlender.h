@@ -12,6 +12,7 @@
 #include "renderer/pixels/GprRaster.h"
 #include "visitors/GOVDefault.h"
 
+class GDepthGuard;
 class GOElement;
 class GOImageInterface;
 class GOImageResource;
@@ -24,8 +25,8 @@ class GOTextBase;
 class GOTextIterator;
 class GOType3GlyphContent;
 class GOTilingColorSpace;
+class GprTilingCellIterator;
 struct GprTiling;
-struct GprTilingRange;
 
 // A colour that replaces every plain colour, with the settings of the object that it belongs to.
 struct GprOverrideColor {
@@ -40,8 +41,7 @@ struct GprOverrideColor {
 // blenders of their own into rasters of their own, which then take an element's place here.
 //
 // At page level only selected elements are painted; inside patterns, soft masks and glyphs all are. The first failure
-// ends the page. What can't be painted because the file is damaged is settled in the layers below and arrives here as
-// an element that paints less.
+// ends the page, unless it is damage of the file: see GprDamage.h.
 class GprObjectBlender : public GOVDefault {
   public:
     // The tools outlive the blender.
@@ -89,6 +89,17 @@ class GprObjectBlender : public GOVDefault {
         bool Hides(const GOColor& color) const;
     };
 
+    // Colours that come from outside of the content at hand.
+    struct Heritage {
+        const GprOverrideColor* ink = nullptr;  // of an uncoloured pattern
+        // The text that shows a glyph with colours of its own, and the blender that paints that text.
+        const GOText* text = nullptr;
+        GprObjectBlender* textBlender = nullptr;
+        // As that text does, and so all that its glyph paints.
+        bool overprints = false;
+        int32_t overprintMode = 0;
+    };
+
     // Frame (GprObjectBlender.cpp)
     GMatrix GetContextMatrix() const;
     GMatrix GetDeviceMatrix(const GOElement& element) const;
@@ -96,10 +107,12 @@ class GprObjectBlender : public GOVDefault {
     void BeginTarget(const GprPixelRect& area);
     void EndTarget() { clips_.reset(); }
     GprPixelRect GetDeviceBox(const GRect& box) const;
+    // Whether a content may be painted inside those that are open. Reports the first one that may not.
+    bool MayNest(const GDepthGuard& guard);
     // Everything is clipped to the edges.
     std::unique_ptr<GprRaster> PaintWithChildBlender(GOContent& content, const GRect& edges, bool paintUnselected,
-                                                     const GprColorContext& context,
-                                                     const GprOverrideColor* overrideColor);
+                                                     const GprColorContext& context, const Heritage& heritage);
+    GprStrokeStyle GetStrokeStyle(const GOPaintedElement& element) const;
 
     // Elements and colours (GprElementPainting.cpp)
     Composition CompositionOf(const GOElement& element, double alpha, bool overprint);
@@ -114,8 +127,8 @@ class GprObjectBlender : public GOVDefault {
                       const Composition& how, GprRaster& target);
     void PaintTiling(const GprScanlines& mask, GOTilingColorSpace& pattern, const GprOverrideColor* ink,
                      const Composition& how, GprRaster& target);
-    void PaintCellsInPlace(const GprTiling& tiling, const GprTilingRange& cells, GOTilingColorSpace& pattern,
-                           const GprOverrideColor* ink, GprRaster& out);
+    void PaintCellsInPlace(GprTilingCellIterator& cells, GOTilingColorSpace& pattern, const GprOverrideColor* ink,
+                           GprRaster& out);
     const GprPatternCell& GetPatternCell(const GprTiling& tiling, const GMatrix& toDevice, GOTilingColorSpace& pattern,
                                          const GprOverrideColor* ink, const GprColorContext& colors);
 
@@ -126,8 +139,8 @@ class GprObjectBlender : public GOVDefault {
                       const GprPaintSettings& settings, const Composition& how, GprRaster& target);
 
     // Text (GprTextPainting.cpp)
-    // Whether it would show if a text painted a place twice, though it mustn't.
-    static bool KnocksOutGlyphs(const GOText& text);
+    // Whether it would show if a text painted a place twice.
+    bool ShowsOverlaps(const GOText& text) const;
     void PaintGlyphsAtOnce(GOText& text);
     void PaintGatheredGlyphs(GOText& text);
     void PaintGlyphByGlyph(GOText& text);
@@ -135,11 +148,21 @@ class GprObjectBlender : public GOVDefault {
                                      int32_t& dy);
 
     // Text whose glyphs are page content (GprType3Painting.cpp)
+    struct PlacedMask {
+        GprMask mask;  // null for a glyph that paints nothing
+        int32_t dx = 0, dy = 0;
+    };
     void PaintType3Text(GOText& text);
+    // Nothing for a glyph with colours of its own.
+    std::optional<PlacedMask> GetType3Mask(GOFontResource& font, uint32_t code, GOType3GlyphContent& glyph,
+                                           const GMatrix& toDevice);
+    // Empties the list.
+    void PaintType3Masks(GOText& text, std::vector<PlacedMask>& masks);
     std::unique_ptr<GprRaster> BeginKnockout(const GOText& text);
     void PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice, GprRaster& target);
     std::unique_ptr<GprRaster> PaintGlyphContent(GOType3GlyphContent& glyph, const GMatrix& toDevice,
-                                                 const GprPixelRect& area);
+                                                 const GprPixelRect& box, const GprColorContext& colors,
+                                                 const Heritage& heritage);
 
     // Images (GprImagePainting.cpp)
     GprMask GetImageMask(const GOElement& image);
@@ -150,11 +173,12 @@ class GprObjectBlender : public GOVDefault {
     std::unique_ptr<GprRaster> GetImageRaster(GOImage& image, const GprPixelRect& area);
     std::unique_ptr<GprImageSampler> OpenMask(GOImageResource* mask, const GMatrix& matrix);
     void PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil, const GprScanlines& mask);
-    void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool applySoftMask);
+    void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool hasOwnMask);
 
     // Groups and soft masks (GprGroupPainting.cpp)
     GprMask ClipToForm(GOForm& form);
     void PaintGroup(GOForm& form, const GprMask& clip);
+    void ApplyFormMask(GprCompositeParams& params) const;
     void ApplySoftMask(GOElement& element, GprCompositeParams& params);
     void BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result);
 
@@ -167,16 +191,14 @@ class GprObjectBlender : public GOVDefault {
     GprObjectBlenderExHandler handler_;
     std::unique_ptr<GprRaster> target_;
     std::unique_ptr<GprClipManager> clips_;  // while a content is open
-    std::optional<GprOverrideColor> override_;
+    Heritage heritage_;
+    GprFineness fineness_;
     bool paintUnselected_ = false;
     GprCompositeParams formMask_;  // the soft mask of the plain form at hand, for objects without one
     GprScanlines scratch_;         // the mask of the glyph at hand when it isn't kept
     // Those of the element at hand. Whatever it needs painted meanwhile has a blender of its own.
     GprMask fill_ = GMakeShared<GprScanlines>(), stroke_ = GMakeShared<GprScanlines>();
 };
-
-// For a handler of failures in working out colours: reports what is the file's fault, and throws the rest again.
-void GprReportColorDamage(const GException& failure);
 
 // The first of the names that is a blend mode; Normal when none is.
 GprBlendMode GprBlendModeFromNames(const GArray<GBuffer>& names);

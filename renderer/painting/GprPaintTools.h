@@ -11,6 +11,7 @@
 #include "renderer/coverage/GprGlyphCache.h"
 #include "renderer/coverage/GprRasterizer.h"
 #include "renderer/images/GprImageStore.h"
+#include "renderer/inks/GprColorantMap.h"
 #include "renderer/painting/GprPatternCell.h"
 #include "renderer/painting/GprShadingCache.h"
 #include "renderer/pixels/GprRaster.h"
@@ -31,8 +32,10 @@ struct GprSoftMask {
 struct GprKeptCell {
     GSharedObject<GOTilingColorSpace> pattern;
     GprPixelRect size;
+    GprFineness fineness;
     GSharedObject<GOColorSpaceResource> space;  // of its picture
-    std::optional<GOColor> ink;                 // of an uncoloured pattern
+    GSharedObject<GprColorantMap> colorants;
+    std::optional<GOColor> ink;  // of an uncoloured pattern
     std::shared_ptr<const GprPatternCell> cell;
 };
 
@@ -44,9 +47,12 @@ struct GprPaintTools {
     GprGlyphCache glyphCache;
     bool tolerateMissingGlyphs = false;
     GprSoftMask softMask;
+    // Of the groups of soft masks. They give off light, not ink, so their spot colours go through alternate spaces.
+    GSharedObject<GprColorantMap> maskColorants = GMakeShared<GprColorantMap>();
     GprImageStore images;
     GprShadingCache shadings;
     std::vector<GprKeptCell> patternCells;
     int32_t depth = 0;  // of contents painted inside contents
     int32_t patternDepth = 0;
+    bool hasReportedDepth = false;
 };

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "colour/spaces/patterns/GOTilingColorSpace.h"
 #include "foundation/GGuards.h"
+#include "renderer/GprModule.h"
 #include "renderer/coverage/GprGeometry.h"
 
 namespace {
@@ -17,7 +17,8 @@ constexpr double kManyPixels = 64;
 constexpr int32_t kLargestPicture = 1024;
 // Cells that are to be averaged still have an inside.
 constexpr int32_t kSmallestPicture = 8;
-constexpr double kMostOverlaps = 4;
+// Cells that reach over more neighbours are laid over one another once, in the picture.
+constexpr int32_t kMostOverlaps = 4;
 // No coordinate of a page is so large that its cells can't be counted.
 constexpr double kFarthestCell = 1e9;
 
@@ -37,25 +38,6 @@ int32_t Floor(double value) {
 
 }  // namespace
 
-GprTiling GprTiling::Of(const GOTilingColorSpace& pattern) {
-    GprTiling tiling{{}, std::abs(pattern.GetXStep()), std::abs(pattern.GetYStep())};
-    pattern.GetBBox(tiling.box);
-    const auto isStep = [](double step) { return step > 0 && std::isfinite(step); };
-    if (!isStep(tiling.xStep)) tiling.xStep = tiling.box.GetWidth();
-    if (!isStep(tiling.yStep)) tiling.yStep = tiling.box.GetHeight();
-    return tiling;
-}
-
-GprTilingRange::GprTilingRange(const GprTiling& tiling, const GRect& area)
-    : firstColumn(std::floor((area.x0 - tiling.box.x1) / tiling.xStep) + 1),
-      endColumn(std::ceil((area.x1 - tiling.box.x0) / tiling.xStep)),
-      firstRow(std::floor((area.y0 - tiling.box.y1) / tiling.yStep) + 1),
-      endRow(std::ceil((area.y1 - tiling.box.y0) / tiling.yStep)) {}
-
-double GprTilingRange::GetCount() const {
-    return std::max(0.0, endColumn - firstColumn) * std::max(0.0, endRow - firstRow);
-}
-
 GprPatternCell::GprPatternCell(const GprTiling& tiling, const GMatrix& toDevice) : tiling_(tiling) {
     const GRect& box = tiling.box;
     const double xScale = LengthOf(toDevice.a, toDevice.b), yScale = LengthOf(toDevice.c, toDevice.d);
@@ -63,17 +45,15 @@ GprPatternCell::GprPatternCell(const GprTiling& tiling, const GMatrix& toDevice)
     samples_ = std::max(width, height) > kManyPixels ? kSamples / 2 : kSamples;
     width_ = PictureSide(width * samples_);
     height_ = PictureSide(height * samples_);
+    const double x = width_ / box.GetWidth(), y = height_ / box.GetHeight();
+    matrix_ = {x, 0, 0, y, -box.x0 * x, -box.y0 * y};
+    fineness_ = {width_ / width, height_ / height};
     averageX_ = tiling.xStep * xScale < 1;
     averageY_ = tiling.yStep * yScale < 1;
     xStep_ = tiling.xStep * width_ / box.GetWidth();
     yStep_ = tiling.yStep * height_ / box.GetHeight();
     const double overlap = std::max(averageX_ ? 0 : width_ / xStep_, averageY_ ? 0 : height_ / yStep_);
-    overlaps_ = static_cast<int32_t>(std::clamp(std::ceil(overlap - 1e-6) - 1, 0.0, kMostOverlaps));
-}
-
-GMatrix GprPatternCell::GetMatrix() const {
-    const double x = width_ / tiling_.box.GetWidth(), y = height_ / tiling_.box.GetHeight();
-    return {x, 0, 0, y, -tiling_.box.x0 * x, -tiling_.box.y0 * y};
+    overlaps_ = GToInt32(std::max(std::ceil(overlap - 1e-6) - 1, 0.0));
 }
 
 void GprPatternCell::SetPicture(const GprRaster& picture) {
@@ -89,9 +69,29 @@ void GprPatternCell::SetPicture(const GprRaster& picture) {
             pixel[2 + j] = static_cast<float>(picture.Samples()[i * channels + j] * alpha);
         }
     }
+    const bool meanHasLayers = (averageX_ && width_ >= 2 * xStep_) || (averageY_ && height_ >= 2 * yStep_);
+    if (overlaps_ > kMostOverlaps || meanHasLayers) FoldOverlaps();
     // Averaged, cells fill their steps: gaps make them paler, overlaps can't make them more than full.
     if (averageX_) AverageColumns(std::min(1.0, tiling_.box.GetWidth() / tiling_.xStep));
     if (averageY_) AverageRows(std::min(1.0, tiling_.box.GetHeight() / tiling_.yStep));
+}
+
+// Leaves a picture of one step each way.
+void GprPatternCell::FoldOverlaps() {
+    const double across = std::clamp<double>(xStep_, 1, width_), down = std::clamp<double>(yStep_, 1, height_);
+    const int32_t width = GToInt32(std::ceil(across)), height = GToInt32(std::ceil(down));
+    std::vector<float> folded(static_cast<size_t>(width * height) * stride_);
+    for (int32_t row = GToInt32(height_ / down); row >= 0; --row) {
+        for (int32_t column = GToInt32(width_ / across); column >= 0; --column) {
+            const int32_t left = GToInt32(column * across + 0.5), top = GToInt32(row * down + 0.5);
+            for (int32_t i = 0; i < width * height; ++i) {
+                AddPixel(left + i % width, top + i / width, &folded[static_cast<size_t>(i) * stride_]);
+            }
+        }
+    }
+    picture_ = std::move(folded);
+    width_ = width, height_ = height;
+    overlaps_ = 0;
 }
 
 void GprPatternCell::AverageColumns(double share) {
@@ -148,7 +148,9 @@ void GprPatternCell::Paint(const GMatrix& toDevice, const GprScanlines& mask, Gp
     reach.Transform(toPicture);
     const double farX = std::max(std::abs(reach.x0), std::abs(reach.x1)) / xStep_;
     const double farY = std::max(std::abs(reach.y0), std::abs(reach.y1)) / yStep_;
-    if (!(averageX_ || farX < kFarthestCell) || !(averageY_ || farY < kFarthestCell)) return;
+    if (!(averageX_ || farX < kFarthestCell) || !(averageY_ || farY < kFarthestCell)) {
+        throw GprSimpleException(kGprCellsTooFar);
+    }
 
     const size_t channels = stride_ - 2;
     const int32_t count = samples_ * samples_;

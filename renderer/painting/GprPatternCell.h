@@ -5,27 +5,8 @@
 
 #include "foundation/geometry/GMatrix.h"
 #include "foundation/memory/GRefCount.h"
+#include "renderer/painting/GprTilingCellIterator.h"
 #include "renderer/pixels/GprRaster.h"
-
-class GOTilingColorSpace;
-
-// Where the cells of a tiling pattern lie, in the pattern's own space: the box, moved by any number of steps.
-struct GprTiling {
-    GRect box;
-    double xStep, yStep;  // above 0
-
-    // Steps of 0 mean the size of the box, and those below 0 lead to the same cells. Throws what the pattern does.
-    static GprTiling Of(const GOTilingColorSpace& pattern);
-};
-
-// The cells of a tiling whose boxes overlap an area: i runs along x.
-struct GprTilingRange {
-    double firstColumn, endColumn, firstRow, endRow;
-
-    GprTilingRange(const GprTiling& tiling, const GRect& area);
-    // May be infinite.
-    double GetCount() const;
-};
 
 // One cell of a pattern, painted once and laid out as often as needed.
 //
@@ -39,13 +20,16 @@ class GprPatternCell {
 
     // The size at which the cell is to be painted, and the matrix that leads from the pattern's space to there.
     GprPixelRect GetRect() const { return {0, 0, width_, height_}; }
-    GMatrix GetMatrix() const;
+    const GMatrix& GetMatrix() const { return matrix_; }
+    GprFineness GetFineness() const { return fineness_; }
 
     void SetPicture(const GprRaster& picture);
-    // Lays cells over an empty raster, wherever the mask has coverage.
+    // Lays cells over an empty raster, wherever the mask has coverage. Throws GprSimpleException where they can't be
+    // counted.
     void Paint(const GMatrix& toDevice, const GprScanlines& mask, GprRaster& out) const;
 
   private:
+    void FoldOverlaps();
     void AverageColumns(double share);
     void AverageRows(double share);
     void AddSample(GPoint place, float* sum) const;
@@ -53,8 +37,10 @@ class GprPatternCell {
 
     GprTiling tiling_;
     double xStep_, yStep_;  // in pixels of the picture
-    int32_t overlaps_;      // how many neighbours may reach over a place, in each direction
-    int32_t samples_;       // places looked at in each direction of a device pixel
+    GMatrix matrix_;
+    GprFineness fineness_;
+    int32_t overlaps_;  // how many neighbours may reach over a place, in each direction
+    int32_t samples_;   // places looked at in each direction of a device pixel
     bool averageX_, averageY_;
     int32_t width_, height_;
     size_t stride_ = 0;  // numbers of a pixel: shape, alpha, and the colour times alpha

@@ -10,7 +10,7 @@
 #include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 #include "model/content/processing/GOProcessingContext.h"
-#include "model/document/errors/GOExceptionHandler.h"
+#include "renderer/GprDamage.h"
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/painting/GprObjectBlender.h"
@@ -18,24 +18,24 @@
 
 namespace {
 
-// A cell of more pixels than that is painted where it lies, if there are only a few.
+// A cell with a side of more pixels than that is painted where it lies...
 constexpr double kLargeCell = 48;
-constexpr double kFewCells = 4;
+// ...unless its steps leave it fewer pixels of its own, or more cells lie over one another. Then there would be no end
+// of them, and a picture of the cell has to do, however coarse.
+constexpr double kLeastPixelsOfCell = 256;
+constexpr double kMostLayers = 25;
 
 // Patterns that were painted last, and how many of them are kept.
 constexpr size_t kKeptCells = 8;
 
-bool IsInvertible(const GMatrix& m) {
-    const double determinant = m.a * m.d - m.b * m.c;
-    return std::isfinite(determinant) && std::abs(determinant) > 1e-30;
-}
-
-// Some programs give a cell the largest box that they know. Its picture would have no pixel left for the content.
-void FitBoxToContent(GprTiling& tiling, GOTilingColorSpace& pattern, const GMatrix& toDevice) {
-    if (tiling.box.GetWidth() <= 2 * tiling.xStep && tiling.box.GetHeight() <= 2 * tiling.yStep) return;
-    const GRect used = pattern.GetContent()->GetContentBounds();
-    const double pixel = 1 / GprScaleOf(toDevice);  // for the thinnest lines
-    tiling.box = GprIntersectEdges(tiling.box, {used.x0 - pixel, used.y0 - pixel, used.x1 + pixel, used.y1 + pixel});
+// The answer is the same for every part of the picture.
+bool IsPaintedInPlace(const GprTiling& tiling, const GMatrix& m) {
+    const auto& [box, xStep, yStep] = tiling;
+    const double xScale = std::hypot(m.a, m.b), yScale = std::hypot(m.c, m.d);
+    const double layers = std::max(box.GetWidth() / xStep, 1.0) * std::max(box.GetHeight() / yStep, 1.0);
+    return std::max(box.GetWidth() * xScale, box.GetHeight() * yScale) > kLargeCell && layers <= kMostLayers &&
+           std::min(xStep * xScale, yStep * yScale) >= 1 &&
+           xStep * yStep * std::abs(m.a * m.d - m.b * m.c) >= kLeastPixelsOfCell;
 }
 
 }  // namespace
@@ -56,56 +56,45 @@ void GprObjectBlender::PaintPattern(const GprScanlines& mask, const GOColor& col
         const GprOverrideColor ink{*base, settings};
         PaintTiling(mask, *uncolored->GetPattern(), &ink, how, target);
     }
-} catch (const GException&) {
-    GODefaultExHandler().HandleCurrent();
+} catch (const GException& failure) {
+    GprReportDamage(failure);
 }
 
 void GprObjectBlender::PaintTiling(const GprScanlines& mask, GOTilingColorSpace& pattern, const GprOverrideColor* ink,
                                    const Composition& how, GprRaster& target) {
     const GprPixelRect area = GprIntersectRects(mask.GetBounds(), target.GetRect());
+    if (area.IsEmpty()) return;
+    GprTilingCellIterator cells(pattern, mask, GetContextMatrix());
+    GDepthGuard guard(tools_.patternDepth, kMaxNestedPatterns);
+    if (!cells.HasCells() || !MayNest(guard)) return;
+
     GMatrix matrix;
     pattern.GetMatrix(matrix);
     const GMatrix toDevice = matrix * GetContextMatrix();
-    if (area.IsEmpty() || !IsInvertible(toDevice)) return;
-    GprTiling tiling = GprTiling::Of(pattern);
-    FitBoxToContent(tiling, pattern, toDevice);
-    if (tiling.box.GetWidth() <= 0 || tiling.box.GetHeight() <= 0) return;
-
-    GRect visible = GprToRect(area);
-    visible.Transform(toDevice.GetInverse());
-    const GprTilingRange cells(tiling, visible);
-    if (cells.GetCount() < 1) return;
-
-    GDepthGuard guard(tools_.patternDepth, kMaxNestedPatterns);
-    if (!guard) return;
+    const GprTiling& tiling = cells.GetTiling();
     const GprColorContext colors = target.GetColorContext().Plain();
-    const double side = GprScaleOf(toDevice) * std::max(tiling.box.GetWidth(), tiling.box.GetHeight());
-    const bool inPlace = side > kLargeCell && cells.GetCount() <= kFewCells;
-    const GprPatternCell* cell = inPlace ? nullptr : &GetPatternCell(tiling, toDevice, pattern, ink, colors);
+    const GprPatternCell* cell =
+        IsPaintedInPlace(tiling, toDevice) ? nullptr : &GetPatternCell(tiling, toDevice, pattern, ink, colors);
     GprRaster tiles(area, colors);
     if (cell) {
         cell->Paint(toDevice, mask, tiles);
     } else {
-        PaintCellsInPlace(tiling, cells, pattern, ink, tiles);
+        PaintCellsInPlace(cells, pattern, ink, tiles);
     }
     target.CompositeRasterThroughMask(mask, tiles, GprPaintSettings(), how.params, how.mode, {});
 }
 
-void GprObjectBlender::PaintCellsInPlace(const GprTiling& tiling, const GprTilingRange& cells,
-                                         GOTilingColorSpace& pattern, const GprOverrideColor* ink, GprRaster& out) {
-    GMatrix matrix;
-    pattern.GetMatrix(matrix);
-    for (double row = cells.firstRow; row < cells.endRow; ++row) {
-        for (double column = cells.firstColumn; column < cells.endColumn; ++column) {
-            const GPoint step = matrix.TransformVector({column * tiling.xStep, row * tiling.yStep});
-            GOProcessingScope place(GMatrix{1, 0, 0, 1, step.x, step.y});
-            GprScanlines box;
-            tools_.rasterizer.TransformedRectangle(tiling.box, matrix * GetContextMatrix(), out.GetRect(), box);
-            if (box.IsEmpty()) continue;
-            const auto cell =
-                PaintWithChildBlender(*pattern.GetContent(), box.GetEdges(), true, out.GetColorContext(), ink);
-            if (cell) out.CompositeGroup(box, *cell, GprPaintSettings(), {}, GprBlendMode::Normal);
-        }
+void GprObjectBlender::PaintCellsInPlace(GprTilingCellIterator& cells, GOTilingColorSpace& pattern,
+                                         const GprOverrideColor* ink, GprRaster& out) {
+    GprScanlines box;
+    GMatrix place;
+    while (cells.Next()) {
+        cells.CellMatrix(box, place);
+        if (box.IsEmpty()) continue;
+        GOProcessingScope scope(place);
+        const auto cell =
+            PaintWithChildBlender(*pattern.GetContent(), box.GetEdges(), true, out.GetColorContext(), {ink});
+        if (cell) out.CompositeGroup(box, *cell, GprPaintSettings(), {}, GprBlendMode::Normal);
     }
 }
 
@@ -114,9 +103,11 @@ const GprPatternCell& GprObjectBlender::GetPatternCell(const GprTiling& tiling, 
                                                        const GprColorContext& colors) {
     auto cell = std::make_shared<GprPatternCell>(tiling, toDevice);
     const GprPixelRect size = cell->GetRect();
+    const GprFineness fineness{cell->GetFineness().x * fineness_.x, cell->GetFineness().y * fineness_.y};
     for (const auto& known : tools_.patternCells) {
         const bool sameInk = ink ? known.ink && *known.ink == ink->color : !known.ink;
-        if (known.pattern == &pattern && known.size == size && known.space == colors.space && sameInk) {
+        if (known.pattern == &pattern && known.size == size && known.fineness == fineness &&
+            known.space == colors.space && known.colorants == colors.colorants && sameInk) {
             return *known.cell;
         }
     }
@@ -127,10 +118,11 @@ const GprPatternCell& GprObjectBlender::GetPatternCell(const GprTiling& tiling, 
     const GMatrix toContext = matrix * GOProcessingContext::GetPageLevelMatrix();
     GDepthGuard guard(tools_.depth, kMaxNestedForms);
     std::unique_ptr<GprRaster> picture;
-    if (guard && IsInvertible(toContext)) {
+    if (MayNest(guard) && GprIsInvertible(toContext)) {
         GprObjectBlender child(toContext.GetInverse() * cell->GetMatrix(), size, colors, tools_);
         child.paintUnselected_ = true;
-        if (ink) child.override_ = *ink;
+        child.heritage_.ink = ink;
+        child.fineness_ = fineness;
         pattern.GetContent()->Accept(child);
         picture = child.TakeRaster();
     }
@@ -138,7 +130,7 @@ const GprPatternCell& GprObjectBlender::GetPatternCell(const GprTiling& tiling, 
     cell->SetPicture(*picture);
 
     if (tools_.patternCells.size() >= kKeptCells) tools_.patternCells.erase(tools_.patternCells.begin());
-    tools_.patternCells.push_back({GSharedObject<GOTilingColorSpace>(&pattern), size, colors.space,
-                                   ink ? std::optional<GOColor>(ink->color) : std::nullopt, cell});
+    tools_.patternCells.push_back({GSharedObject<GOTilingColorSpace>(&pattern), size, fineness, colors.space,
+                                   colors.colorants, ink ? std::optional<GOColor>(ink->color) : std::nullopt, cell});
     return *cell;
 }

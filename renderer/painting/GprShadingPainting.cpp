@@ -10,7 +10,7 @@
 #include "colour/spaces/patterns/GOShadingResource.h"
 #include "foundation/GGuards.h"
 #include "foundation/messages/GException.h"
-#include "model/document/errors/GOExceptionHandler.h"
+#include "renderer/GprDamage.h"
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/painting/GprObjectBlender.h"
@@ -24,8 +24,9 @@ constexpr int32_t kGrid = 3;
 // The eye sees no smaller steps, whatever the page asks for.
 constexpr double kCoarsestSmoothness = 0.005;
 
-GprPixelRect ToGrid(const GprPixelRect& pixels) {
-    return {pixels.x0 * kGrid, pixels.y0 * kGrid, pixels.x1 * kGrid, pixels.y1 * kGrid};
+GprPixelRect ToGrid(GprPixelRect pixels) {
+    GprTransformIntRect(pixels, {kGrid, 0, 0, kGrid, 0, 0});
+    return pixels;
 }
 
 // The cells inside a shading's box; null when there are none. A box without an area is no limit.
@@ -158,6 +159,7 @@ void GprObjectBlender::PaintShading(const GprScanlines& mask, GOShadingResource&
     GprColorContext colors = target.GetColorContext().Plain();
     colors.space = GprPatternBaseSpace(space);
     colors.isOutputSpace = false;
+    if (colors.colorants->MarksNothing(colors.space)) return;
     GprRaster raster(area, colors);
     CellSum sum(raster);
     if (region) {
@@ -169,10 +171,11 @@ void GprObjectBlender::PaintShading(const GprScanlines& mask, GOShadingResource&
     }
     sum.Finish(background);
 
-    const auto selection = GprOverprintSelection::Build(how.overprint, how.overprintMode, false, space, context_);
+    const auto selection =
+        GprOverprintSelection::Build(how.overprint, how.overprintMode, false, space, target.GetColorContext());
     GprBlendTarget blend(area, how.mode, selection.IsActive(), target);
     blend.GetRaster().CompositeRasterThroughMask(mask, raster, settings, how.params, blend.GetMode(), selection);
-    blend.Finish();
-} catch (const GException&) {
-    GODefaultExHandler().HandleCurrent();
+    blend.End();
+} catch (const GException& failure) {
+    GprReportDamage(failure);
 }

@@ -8,6 +8,7 @@
 #include "model/content/text/GOText.h"
 #include "model/content/text/GOTextIterator.h"
 #include "model/resources/fonts/GOFontResource.h"
+#include "renderer/coverage/GprGeometry.h"
 #include "renderer/coverage/GprOutlines.h"
 #include "renderer/painting/GprObjectBlender.h"
 
@@ -45,18 +46,17 @@ void KnockOut(std::vector<GlyphMasks>& glyphs, const GprPixelRect& area, GprCove
 
 }  // namespace
 
-bool GprObjectBlender::KnocksOutGlyphs(const GOText& text) {
-    if (!text.GetTextKnockout()) return false;
+bool GprObjectBlender::ShowsOverlaps(const GOText& text) const {
     GArray<GBuffer> modes;
     text.GetBlendModes(modes);
     return text.GetFillAlpha() != 1 || (text.IsTextStroked() && text.GetStrokeAlpha() != 1) || text.GetSoftMask() ||
-           GprBlendModeFromNames(modes) != GprBlendMode::Normal;
+           formMask_.softMask || GprBlendModeFromNames(modes) != GprBlendMode::Normal;
 }
 
 void GprObjectBlender::VisitText(GOText& text) {
     if (!IsPainted(text) || (!text.IsTextFilled() && !text.IsTextStroked())) return;
     if (text.GetFont() && text.GetFont()->IsKindOf(GOType::Type3FontResource)) return PaintType3Text(text);
-    const bool overlaps = !text.GetTextKnockout() && text.GetFillAlpha() != 1;
+    const bool overlaps = !text.GetTextKnockout() && ShowsOverlaps(text);
     if (text.IsTextStroked() || overlaps || !HasPlainFill(text)) return PaintGlyphByGlyph(text);
     PaintGlyphsAtOnce(text);
 }
@@ -89,22 +89,24 @@ const GprScanlines* GprObjectBlender::GetGlyphMask(const GOTextBase& text, GOTex
     glyph.GetCharCode(code);
     uint32_t packed = 0;
     GprGlyphCache::Place place;
-    const bool kept = PackCode(code, packed) && tools_.glyphCache.Locate(*font, packed, toDevice, place);
-    if (kept) {
+    const bool hasPlace = PackCode(code, packed) && GprGlyphCache::Locate(*font, packed, toDevice, place);
+    if (const GprMask known = hasPlace ? tools_.glyphCache.Find(place) : nullptr) {
         dx = place.x, dy = place.y;
-        if (const GprMask known = tools_.glyphCache.Find(place)) return known.Get();  // the cache keeps it
+        return known.Get();  // the cache keeps it
     }
 
     GprPathStorage outline(GprScaleOf(matrix));
     GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
-    if (!kept) {
+    // The outline stands where the glyph does; a kept mask stands at the origin.
+    GMatrix atOrigin = matrix;
+    atOrigin.e += place.matrix.e - toDevice.e, atOrigin.f += place.matrix.f - toDevice.f;
+    const GRect bounds = outline.GetBounds(atOrigin);
+    if (!hasPlace || !GprGlyphCache::Keeps(bounds)) {
         tools_.rasterizer.Fill(outline, matrix, false, area_, scratch_);
         return &scratch_;
     }
-    // The outline stands where the glyph does; the mask stands at the origin.
-    GMatrix atOrigin = matrix;
-    atOrigin.e += place.matrix.e - toDevice.e, atOrigin.f += place.matrix.f - toDevice.f;
-    tools_.rasterizer.Fill(outline, atOrigin, false, {-256, -256, 256, 256}, scratch_);
+    dx = place.x, dy = place.y;
+    tools_.rasterizer.Fill(outline, atOrigin, false, GprPixelRectAround(bounds), scratch_);
     return &(tools_.glyphCache.Add(*font, place) = scratch_);  // the copy takes no more memory than it needs
 }
 
@@ -117,9 +119,9 @@ void GprObjectBlender::PaintGlyphByGlyph(GOText& text) {
         GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
         GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
         if (text.IsTextFilled()) tools_.rasterizer.Fill(outline, matrix, false, area_, *fill);
-        if (text.IsTextStroked()) tools_.rasterizer.Stroke(outline, matrix, GprStrokeStyleOf(text), area_, *stroke);
+        if (text.IsTextStroked()) tools_.rasterizer.Stroke(outline, matrix, GetStrokeStyle(text), area_, *stroke);
         if (!fill->IsEmpty() || !stroke->IsEmpty()) masks.push_back({std::move(fill), std::move(stroke)});
     }
-    if (KnocksOutGlyphs(text)) KnockOut(masks, area_, tools_.glyphs);
+    if (text.GetTextKnockout() && ShowsOverlaps(text)) KnockOut(masks, area_, tools_.glyphs);
     for (const auto& [fill, stroke] : masks) CompositeElement(text, fill, stroke);
 }

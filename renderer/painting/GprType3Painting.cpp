@@ -2,7 +2,7 @@
 //
 // Most such glyphs take the text's colour: scanned letters, or those of old typesetting programs. What one of them
 // covers is kept as a mask, and the masks of a text are painted at once. A glyph with colours of its own is painted
-// like a group.
+// like a group, in which whatever has none takes the text's.
 
 #include <cmath>
 
@@ -19,11 +19,6 @@
 
 namespace {
 
-struct PlacedMask {
-    GprMask mask;
-    int32_t dx = 0, dy = 0;
-};
-
 // What a raster covers, in place of its colours.
 void MakeMask(const GprRaster& raster, GprScanlines& out) {
     const GprPixelRect& rect = raster.GetRect();
@@ -39,15 +34,22 @@ void MakeMask(const GprRaster& raster, GprScanlines& out) {
     out.UpdateBounds();
 }
 
+GRect GetBounds(GOType3GlyphContent& glyph, const GMatrix& toDevice) {
+    const GOType3GlyphUse use(glyph);
+    GRect bounds = glyph.GetContentBounds();
+    bounds.Transform(toDevice);
+    return bounds;
+}
+
 }  // namespace
 
-// Glyphs may hold text themselves, so all masks are made before the first one is added.
 void GprObjectBlender::PaintType3Text(GOText& text) {
     auto& font = static_cast<GOType3FontResource&>(*text.GetFont());
     GMatrix fontMatrix;
     font.GetFontMatrix(fontMatrix);
-    const double em = 1 / GprScaleOf(fontMatrix);
     const GMatrix matrix = GetDeviceMatrix(text);
+    const bool showsOverlaps = text.GetGlyphCount() > 1 && ShowsOverlaps(text);
+    const bool knocksOut = showsOverlaps && text.GetTextKnockout();
     std::vector<PlacedMask> masks;
     std::unique_ptr<GprRaster> knockout;  // holds the glyphs with colours of their own, where they replace each other
     for (GOTextIterator glyph(text); glyph.Next();) {
@@ -56,30 +58,50 @@ void GprObjectBlender::PaintType3Text(GOText& text) {
         GOType3GlyphContent* content = font.GetGlyphContent(static_cast<uint8_t>(code.GetValue()));
         if (!content) continue;
         const GMatrix toDevice = fontMatrix * glyph.GetGlyphMatrix() * matrix;
-        if (content->HasOwnColors()) {
-            if (!knockout && text.GetGlyphCount() > 1 && KnocksOutGlyphs(text)) knockout = BeginKnockout(text);
-            PaintColoredGlyph(text, *content, toDevice, knockout ? *knockout : *target_);
+        if (auto placed = GetType3Mask(font, code.GetValue(), *content, toDevice)) {
+            if (placed->mask) masks.push_back(std::move(*placed));
+            if (showsOverlaps && !knocksOut) PaintType3Masks(text, masks);
             continue;
         }
-        GprGlyphCache::Place place;
-        if (!tools_.glyphCache.Locate(font, code.GetValue(), toDevice, place, em)) {
-            if (const auto raster = PaintGlyphContent(*content, toDevice, area_)) {
-                masks.push_back({GMakeShared<GprScanlines>()});
-                MakeMask(*raster, *masks.back().mask);
-            }
-            continue;
-        }
-        GprMask mask = tools_.glyphCache.Find(place);
-        if (!mask) {
-            const auto raster = PaintGlyphContent(*content, place.matrix, {-256, -256, 256, 256});
-            mask = &tools_.glyphCache.Add(font, place);
-            if (raster) MakeMask(*raster, *mask);
-        }
-        masks.push_back({std::move(mask), place.x, place.y});
+        if (!knocksOut) PaintType3Masks(text, masks);
+        if (knocksOut && !knockout) knockout = BeginKnockout(text);
+        PaintColoredGlyph(text, *content, toDevice, knockout ? *knockout : *target_);
     }
     if (knockout) target_->CompositeRaster(*knockout, GprPaintSettings(), {}, GprBlendMode::Normal, {});
+    PaintType3Masks(text, masks);
+}
+
+std::optional<GprObjectBlender::PlacedMask> GprObjectBlender::GetType3Mask(GOFontResource& font, uint32_t code,
+                                                                           GOType3GlyphContent& glyph,
+                                                                           const GMatrix& toDevice) {
+    GprGlyphCache::Place place;
+    const bool hasPlace = GprGlyphCache::Locate(font, code, toDevice, place);
+    if (GprMask known = hasPlace ? tools_.glyphCache.Find(place) : nullptr) {
+        return PlacedMask{std::move(known), place.x, place.y};
+    }
+    if (glyph.HasOwnColors()) return std::nullopt;
+
+    const GRect bounds = GetBounds(glyph, place.matrix);
+    if (hasPlace && GprGlyphCache::Keeps(bounds)) {
+        const auto raster = PaintGlyphContent(glyph, place.matrix, GprPixelRectAround(bounds), context_.Plain(), {});
+        PlacedMask placed{GprMask(&tools_.glyphCache.Add(font, place)), place.x, place.y};
+        if (raster) MakeMask(*raster, *placed.mask);
+        return placed;
+    }
+    const GprPixelRect box = GprIntersectRects(GprPixelRectAround(GetBounds(glyph, toDevice)), area_);
+    const auto raster = PaintGlyphContent(glyph, toDevice, box, context_.Plain(), {});
+    if (!raster) return PlacedMask();
+    PlacedMask placed{GMakeShared<GprScanlines>()};
+    MakeMask(*raster, *placed.mask);
+    return placed;
+}
+
+// Glyphs may hold text themselves, so all masks are made before the first one is added.
+void GprObjectBlender::PaintType3Masks(GOText& text, std::vector<PlacedMask>& masks) {
+    if (masks.empty()) return;
     tools_.glyphs.Begin(area_);
     for (const PlacedMask& placed : masks) tools_.glyphs.Add(*placed.mask, placed.dx, placed.dy);
+    masks.clear();
     PaintGatheredGlyphs(text);
 }
 
@@ -93,12 +115,19 @@ std::unique_ptr<GprRaster> GprObjectBlender::BeginKnockout(const GOText& text) {
     return raster;
 }
 
+// A glyph has many colours, and each selects other channels when its text overprints. So they all overprint in a copy
+// of what lies beneath, and the copy is blended back, as in a GprBlendTarget.
 void GprObjectBlender::PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice,
                                          GprRaster& target) {
     const GprMask clip = clips_->GetClipMask(text.GetClipGroup());
-    const auto raster = PaintGlyphContent(glyph, toDevice, clip->GetBounds());
+    Composition how = CompositionOf(text, text.GetFillAlpha(), text.GetFillOverprint());
+    GprColorContext colors = context_.Plain();
+    if (how.overprint)
+        colors.backdrop = target.GetColorContext().knockout ? target.GetColorContext().backdrop : &target;
+    const GprPixelRect area = GprIntersectRects(GprPixelRectAround(GetBounds(glyph, toDevice)), clip->GetBounds());
+    const auto raster = PaintGlyphContent(glyph, toDevice, area, colors,
+                                          {heritage_.ink, &text, this, how.overprint, how.overprintMode});
     if (!raster) return;
-    Composition how = CompositionOf(text, text.GetFillAlpha(), false);
     ApplySoftMask(text, how.params);
     GprMask box = GMakeShared<GprScanlines>();
     box->SetFullRectangle(raster->GetRect());
@@ -106,21 +135,20 @@ void GprObjectBlender::PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyp
                                       how.mode, {});
 }
 
-// Null for a glyph that paints nothing in the area.
+// Null for an empty box.
 std::unique_ptr<GprRaster> GprObjectBlender::PaintGlyphContent(GOType3GlyphContent& glyph, const GMatrix& toDevice,
-                                                               const GprPixelRect& area) {
+                                                               const GprPixelRect& box, const GprColorContext& colors,
+                                                               const Heritage& heritage) {
     GDepthGuard guard(tools_.depth, kMaxNestedForms);
-    if (!guard) return nullptr;
+    if (box.IsEmpty() || !MayNest(guard)) return nullptr;
     const GOType3GlyphUse use(glyph);
-    GRect bounds = glyph.GetContentBounds();
-    bounds.Transform(toDevice);
-    const GprPixelRect box = GprIntersectRects(GprPixelRectAround(bounds), area);
-    if (box.IsEmpty()) return nullptr;
     GWorkBudget::SpendPixels(int64_t{box.Width()} * box.Height());
     // The glyph has a space of its own, whatever the context of the text.
     const GMatrix context = GOProcessingContext::GetPageLevelMatrix().GetInverse() * toDevice;
-    GprObjectBlender child(context, box, context_.Plain(), tools_);
+    GprObjectBlender child(context, box, colors, tools_);
     child.paintUnselected_ = true;
+    child.heritage_ = heritage;
+    child.fineness_ = fineness_;
     glyph.Accept(child);
     return child.TakeRaster();
 }

@@ -17,7 +17,7 @@ class GprBlendTarget {
 
     GprRaster& GetRaster() { return copy_ ? *copy_ : destination_; }
     GprBlendMode GetMode() const { return copy_ ? GprBlendMode::Normal : mode_; }
-    void Finish() {
+    void End() {
         if (copy_) destination_.CompositeRaster(*copy_, GprPaintSettings(), {}, mode_, {});
     }
 

@@ -6,6 +6,7 @@
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/functions/GOFunction.h"
 #include "foundation/messages/GException.h"
+#include "renderer/GprDamage.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/pixels/GprPixelRow.h"
 
@@ -15,7 +16,8 @@ double GprTransfer(GOFunction* transfer, double value) {
         GArray<double> out;
         transfer->Evaluate({value}, out);
         return out.IsEmpty() ? value : out[0];
-    } catch (const GException&) {
+    } catch (const GException& failure) {
+        GprPassOnUnlessDamage(failure);
         return value;
     }
 }

@@ -37,7 +37,7 @@ GprSplitPixels::Split* GprSplitPixels::GetSplit(size_t index, const GprPixel& wh
     if (!unused_.empty()) {
         number = unused_.back();
         unused_.pop_back();
-    } else if (parts_.size() < kMaxSplitPixelSamples) {
+    } else if (parts_.size() < kMaxSplitPixelSamples + pixels_ * (channels_ + 2)) {
         parts_.resize(parts_.size() + 2 * (channels_ + 2));
         splits_.emplace_back();
         number = static_cast<uint32_t>(splits_.size());
