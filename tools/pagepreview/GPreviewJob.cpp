@@ -74,8 +74,7 @@ bool GPreviewJob::Run() const {
         try {
             GOProcessingScope documentScope(document);
             GOProcessingScope pageScope(*page);
-            WriteThumbnail(*page);
-            return true;
+            return WriteThumbnail(*page);
         } catch (const GException& exception) {
             std::printf("    Exception on page %d: %s:\n", 0, GToUTF8(exception.GetFullMessageText()).c_str());
         }
@@ -85,7 +84,7 @@ bool GPreviewJob::Run() const {
     return false;
 }
 
-void GPreviewJob::WriteThumbnail(GOPage& page) const {
+bool GPreviewJob::WriteThumbnail(GOPage& page) const {
     // The page's objects are read from the input until the last row is written.
     if (GFileSystem::IsExistingFile(output) && GFileSystem::IsSameFile(input, output)) {
         throw GSimpleException(kErrorDuplicateItem);
@@ -99,7 +98,7 @@ void GPreviewJob::WriteThumbnail(GOPage& page) const {
     const Size size = SizeOf(box);
     const GSharedObject<GOColorSpaceResource> space(GOObjectFactory::Get()->GetDeviceRGB());
     GprRenderedImage image(GSharedObject<GOPage>(&page), box, size.width, size.height, space,
-                           std::make_unique<GORGBValue>(1.0, 1.0, 1.0), true);
+                           std::make_unique<GORGBValue>(1.0, 1.0, 1.0), true, GprSpotChannels::ForOverprint);
     GDCTEncode encoder(std::make_unique<GprRenderedImageOutputPreviewStream>(image), size.width, size.height,
                        space->GetComponentCount(), -1, kQuality);
     // A picture tells what the document says, so a new file is this user's alone: opening makes it so.
@@ -107,4 +106,5 @@ void GPreviewJob::WriteThumbnail(GOPage& page) const {
     file.Open(kOpenWrite | kOpenCreate | kOpenTruncate);
     GFileOutStream stream(&file);
     GCopyStream(encoder, stream);
+    return !image.IsCutShort();
 }

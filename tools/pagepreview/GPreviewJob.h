@@ -14,7 +14,8 @@ struct GPreviewJob {
     bool Run() const;
 
   private:
-    void WriteThumbnail(GOPage& page) const;
+    // False when the picture, though a whole JPEG, shows only what was painted until the work allowed was used up.
+    bool WriteThumbnail(GOPage& page) const;
 };
 
 void GPrintException(const GException& exception);

@@ -346,6 +346,7 @@ TEST_F(TestPreview, DashesWithHugeRoundCapsEndWhenTheTimeIsUp) {
     const std::string page = PageWith("50000 w 1 J [" + Repeat("1 ", 16) + "] 0 d 0 0 m 1500000 20 l S");
     seconds_ = 2;
     const Result result = Preview(Write("a.pdf", page), At("out.jpg"));
-    EXPECT_EQ(result.code, 0);
+    EXPECT_EQ(result.code, 1);
     EXPECT_EQ(result.output, "Processing a.pdf\nAction has been canceled\n");
+    EXPECT_TRUE(Read("out.jpg").ends_with("\xff\xd9"));
 }

@@ -9,7 +9,8 @@
 #include "pdf/file/GTestPdf.h"
 #include "tools/pagepreview/TestPreview.h"
 
-// A document that was made to hurt, the exit code that it must end with, and words that tell what stopped it.
+// A document that was made to hurt, the exit code that it must end with unless its picture is cut short, and
+// words that tell what stopped it.
 struct HostileCase {
     const char* name;
     int code;
@@ -36,14 +37,17 @@ class HostileFiles : public TestPreview, public testing::WithParamInterface<Host
         }
         const Result result = Preview(document, At("out.jpg"));
         std::printf("%6.2f s %5ld MB  %s\n", result.seconds, result.megabytes, GetParam().name);
-        EXPECT_EQ(result.code, GetParam().code) << result.output.substr(0, 2000);
+        // Whether the work allowed lasts depends on the build and the machine.
+        const bool isCutShort = result.output.ends_with("\nAction has been canceled\n");
+        EXPECT_EQ(result.code, isCutShort ? 1 : GetParam().code) << result.output.substr(0, 2000);
         EXPECT_NE(result.output.find(GetParam().words), std::string::npos) << result.output.substr(0, 2000);
         if (!kIsInstrumented) {
             EXPECT_LT(result.seconds, 5);
             EXPECT_LT(result.megabytes, 512);
         }
-        if (result.code == 0) {
-            EXPECT_EQ(Read("out.jpg").substr(0, 2), "\xff\xd8");
+        if (result.code == 0 || isCutShort) {
+            const std::string picture = Read("out.jpg");
+            EXPECT_TRUE(picture.starts_with("\xff\xd8") && picture.ends_with("\xff\xd9"));
         } else {
             EXPECT_NE(result.output.find("    Exception"), std::string::npos) << result.output.substr(0, 2000);
         }

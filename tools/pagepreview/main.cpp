@@ -1,5 +1,6 @@
 // pagepreview INPUT OUTPUT: writes a thumbnail of a PDF's first page as a JPEG file. The host program starts it with
-// both paths scrambled and reads its standard output and exit code: 0 when the picture was written, 1 otherwise.
+// both paths scrambled and reads its standard output and exit code: 0 when the whole page was painted and
+// written, 1 otherwise.
 
 #include <cstdio>
 #include <exception>
