@@ -7,6 +7,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/messages/GException.h"
 #include "model/content/elements/GOElement.h"
+#include "model/content/processing/GOProcessingContext.h"
 #include "model/document/pages/GOPage.h"
 #include "model/resources/fonts/GOFontResource.h"
 #include "renderer/GprDamage.h"
@@ -86,7 +87,8 @@ int32_t GprRenderedImage::CopyBandSamples(int64_t first, int64_t end, std::vecto
 }
 
 void GprRenderedImage::NoteSpentBudget() {
-    if (isCutShort_ || !GWorkBudget::IsSpent()) return;
+    if (isCutShort_ || !(GWorkBudget::IsSpent() || tools_.hasLeftOutForm || GOProcessingContext::WasFormLeftOut()))
+        return;
     isCutShort_ = true;
     GprReport(GSimpleException(kErrorAborted));
 }

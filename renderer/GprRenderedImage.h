@@ -54,7 +54,8 @@ class GprRenderedImage {
     void RenderBand(int64_t index);
     int32_t CopyBandSamples(int64_t first, int64_t end, std::vector<double>& out) const;
 
-    // When the GWorkBudget is used up, the samples are those of what was painted until then. That is reported once.
+    // When the GWorkBudget is used up or forms are beyond their limits, the samples are those of what could be painted.
+    // That is reported once.
     bool IsCutShort() const { return isCutShort_; }
     // For whoever works on the samples.
     void NoteSpentBudget();

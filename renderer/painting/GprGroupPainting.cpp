@@ -23,7 +23,12 @@ GSharedObject<GOColorSpaceResource> GroupSpace(GOTransparencyGroup& group) {
 }  // namespace
 
 void GprObjectBlender::BeginForm(GOForm& form) {
-    if (!GWorkBudget::CanPaint()) return;
+    // Nothing is selected in a form inside itself. A mask may well draw the form that it masks.
+    if (!GWorkBudget::CanPaint() || !form.GetResource() || (!paintUnselected_ && form.IsInsideItself())) return;
+    if (form.IsBeyondLimits()) {
+        tools_.hasLeftOutForm = true;
+        return;
+    }
     const GprMask clip = ClipToForm(form);
     if (clip->IsEmpty()) return;
     clips_->Push(clip);

@@ -59,12 +59,12 @@ const HostileCase kContents[] = {
      [] { return PageWith("/X Do", "/XObject << /X 5 0 R >>", Form(5, "", "0 0 5 5 re f /X Do")); }},
     {"TwoFormsDrawEachOther", 0,
      [] { return PageWith("/A Do", "/XObject << /A 5 0 R /B 6 0 R >>", Form(5, "", "/B Do") + Form(6, "", "/A Do")); }},
-    {"ThirtyFormsThatDrawTheNextOneTwice", 0,
+    {"ThirtyFormsThatDrawTheNextOneTwice", 1,
      [] { return PageWith("/X Do", "/XObject << /X 10 0 R >>", NestedForms(30, 2)); }},
-    {"TenFormsThatDrawTheNextOneTenTimes", 0,
+    {"TenFormsThatDrawTheNextOneTenTimes", 1,
      [] { return PageWith("/X Do", "/XObject << /X 10 0 R >>", NestedForms(10, 10)); }},
-    {"AThousandNestedForms", 0, [] { return PageWith("/X Do", "/XObject << /X 10 0 R >>", NestedForms(1000, 1)); }},
-    {"NestedGroups", 0,
+    {"AThousandNestedForms", 1, [] { return PageWith("/X Do", "/XObject << /X 10 0 R >>", NestedForms(1000, 1)); }},
+    {"NestedGroups", 1,
      [] {
          std::string objects;
          for (int i = 0; i < 30; ++i) {

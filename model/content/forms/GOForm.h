@@ -92,13 +92,13 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
 
     // For who walks forms by GetContent, inside the form's scope: false inside itself, and beyond the limits.
     bool MayBeEntered();
+    // Its two reasons, for a form that has a resource. The second counts this use.
+    bool IsInsideItself() const;
+    bool IsBeyondLimits();
 
   private:
     template <class Change>
     void ChangeResource(std::initializer_list<const char*> keys, Change&& change);
-    bool IsInsideItself() const;
-    // Counts this use.
-    bool IsBeyondLimits();
     // The page whose content holds this use, directly or through forms; may be null.
     GOPage* FindPage() const;
     void AcceptContent(GOVisitor& visitor);
