@@ -156,6 +156,15 @@ inline constexpr uint32_t kMaxXMPNameLength = 256;
 // Form fields below one another. Real forms have up to ten levels.
 inline constexpr int32_t kMaxFieldDepth = 100;
 
+// A stored report: values, groups and identifiers in one another, with the records and slices around them. Checks nest
+// a text in a text at most.
+inline constexpr int32_t kMaxReportNesting = 48;
+// What one reading of a report may meet more than once, in numbers' worth. No writer shares anything but
+// configurations; a save that merges equal objects does, and 1,000 equal pages with 500 findings each take half of it.
+inline constexpr int64_t kMaxRepeatedReportParts = 4'000'000;
+// One text of a report. Templates that name each other many times ask for any length.
+inline constexpr int32_t kMaxReportTextBytes = 16 * 1024 * 1024;
+
 // Page content that has so many operators that can't be carried out is something else.
 inline constexpr int32_t kMaxFailedOperators = 10000;
 // An inline image doesn't say where its data ends: with a filter, it is decoded at every "EI" that may be the end. All
