@@ -2,20 +2,11 @@
 
 #include <cmath>
 
-#include "colour/spaces/patterns/GOShading.h"
-#include "colour/spaces/patterns/GOShadingResource.h"
 #include "foundation/GGuards.h"
 #include "foundation/geometry/GMatrix.h"
-#include "foundation/geometry/GPathData.h"
-#include "model/content/elements/GOMark.h"
-#include "model/content/forms/GOXObject.h"
-#include "model/content/forms/GOXObjectResource.h"
-#include "model/content/paths/GOPath.h"
-#include "model/content/text/GOText.h"
+#include "model/content/elements/GOElement.h"
 #include "model/document/errors/GOException.h"
 #include "model/document/pages/GOPage.h"
-#include "model/resources/images/GOInlineImage.h"
-#include "pdf/objects/walks/GAHashingStrategy.h"
 
 namespace {
 
@@ -40,16 +31,6 @@ int32_t ComputeChecksum(const GBuffer& numbers) {
 
 int32_t ToThousandths(double value) {
     return GToInt32(std::round(value * 1000));
-}
-
-int32_t Join(int32_t hash, int32_t next) {
-    return int32_t(uint32_t(hash) * 31 + uint32_t(next));
-}
-
-// Of what the object holds, whatever its number in the file.
-int32_t HashObject(const GAObject& object) {
-    constexpr int32_t kDepth = 2;
-    return GACachingHashingStrategy(kDepth).Hash(object);
 }
 
 }  // namespace
@@ -90,42 +71,19 @@ void GOPageSignature::AddRecord(GOContentObject& object, int32_t kind, const GRe
                         ToThousandths(bounds.y1), dataHash});
 }
 
-int32_t GOPageSignature::FindObject(const GOContentObject& object) const {
-    const auto found = objects_.find(&object);
+int32_t GOPageSignature::FindObject(const GOContentObject* object) const {
+    const auto found = objects_.find(object);
     return found == objects_.end() ? -1 : found->second;
 }
 
-GOVPageSignatureGenerator::GOVPageSignatureGenerator(GOPageSignature& signature) : signature_(signature) {
+GOVPageSignatureGenerator::GOVPageSignatureGenerator(GOPageSignature& signature, GOStreamHashes* streams)
+    : signature_(signature), hasher_(streams) {
+    GetFailureLogging().SetFailureWarningLevel(GrWarningLevel::kIgnore);
     GetProcessingStrategy().AddWantedClasses(GOType::PageAndFormContents);
 }
 
 void GOVPageSignatureGenerator::BeginPage(GOPage& page) {
     signature_.SetPageIndex(page.GetIndex());
-}
-
-void GOVPageSignatureGenerator::VisitPath(GOPath& path) {
-    int32_t hash = 0;
-    for (int32_t i = 0; i < path.GetSubPathCount(); ++i) {
-        hash = Join(hash, path.GetSubPath(i)->GetPathData().GetBuffer().Hash());
-    }
-    Add(path, hash);
-}
-
-void GOVPageSignatureGenerator::VisitText(GOText& text) {
-    Add(text, text.GetAllBytes().Hash());
-}
-
-void GOVPageSignatureGenerator::VisitShading(GOShading& shading) {
-    Add(shading, HashObject(shading.GetShadingResource()->GetPDFObject()));
-}
-
-void GOVPageSignatureGenerator::VisitXObject(GOXObject& object) {
-    Add(object, HashObject(object.GetResource()->GetPDFObject()));
-}
-
-void GOVPageSignatureGenerator::VisitContentObject(GOContentObject& object) {
-    const bool isImage = object.IsKindOf(GOType::InlineImage);
-    Add(object, isImage ? static_cast<GOInlineImage&>(object).GetData().Hash() : 0);
 }
 
 // The most particular of the kinds that content has.
@@ -138,7 +96,7 @@ static int32_t GetKind(const GOContentObject& object) {
 }
 
 // What can't be measured has no place, and is told by its data alone.
-void GOVPageSignatureGenerator::Add(GOContentObject& object, int32_t dataHash) {
+void GOVPageSignatureGenerator::VisitContentObject(GOContentObject& object) {
     GRect bounds;
     if (object.IsKindOf(GOType::Element)) {
         constexpr int32_t kPageSpace = 1;
@@ -148,5 +106,5 @@ void GOVPageSignatureGenerator::Add(GOContentObject& object, int32_t dataHash) {
             bounds = GRect();
         }
     }
-    signature_.AddRecord(object, GetKind(object), bounds, dataHash);
+    signature_.AddRecord(object, GetKind(object), bounds, hasher_.Hash(object));
 }

@@ -5,11 +5,12 @@
 #include <vector>
 
 #include "foundation/memory/GBuffer.h"
+#include "visitors/GOContentHasher.h"
 #include "visitors/GOVisitorBase.h"
 
 struct GRect;
 
-// Tells whether a page still shows what it showed: the kind, place and data of every content object, in the order of
+// Tells whether a page still shows what it showed: the kind, place and looks of every content object, in the order of
 // painting and with those of forms. The same page opened twice has equal signatures.
 //
 // Stored as a checksum, the page index and the records, all numbers as 32 bits with the lowest byte first. Places are
@@ -29,12 +30,17 @@ class GOPageSignature {
     void AddRecord(GOContentObject& object, int32_t kind, const GRect& bounds, int32_t dataHash);
     int32_t GetCount() const { return int32_t(records_.size()); }
     // The record of an object that was met when the signature was made, as long as the page lives; -1 for others.
-    int32_t FindObject(const GOContentObject& object) const;
+    int32_t FindObject(const GOContentObject& object) const { return FindObject(&object); }
+    // The address is only compared.
+    int32_t FindObject(const GOContentObject* object) const;
+    // Before the page goes: other objects will have the same addresses.
+    void ForgetObjects() { objects_ = Objects(); }
 
     // The same content, on whatever page.
     bool Compare(const GOPageSignature& other) const { return records_ == other.records_; }
 
   private:
+    using Objects = std::unordered_map<const GOContentObject*, int32_t>;
     struct Record {
         int32_t kind, left, bottom, right, top, dataHash;
         bool operator==(const Record&) const = default;
@@ -42,23 +48,18 @@ class GOPageSignature {
 
     int32_t pageIndex_ = -1;
     std::vector<Record> records_;
-    std::unordered_map<const GOContentObject*, int32_t> objects_;
+    Objects objects_;
 };
 
-// Fills the signature while it walks the page.
+// Fills the signature while it walks the page. It logs no failures: it runs while records are finished.
 class GOVPageSignatureGenerator : public GOVisitorBase {
   public:
-    explicit GOVPageSignatureGenerator(GOPageSignature& signature);
+    explicit GOVPageSignatureGenerator(GOPageSignature& signature, GOStreamHashes* streams = nullptr);
 
     void BeginPage(GOPage& page) override;
-    void VisitPath(GOPath& path) override;
-    void VisitText(GOText& text) override;
-    void VisitShading(GOShading& shading) override;
-    void VisitXObject(GOXObject& object) override;
     void VisitContentObject(GOContentObject& object) override;
 
   private:
-    void Add(GOContentObject& object, int32_t dataHash);
-
     GOPageSignature& signature_;
+    GOContentHasher hasher_;
 };

@@ -235,6 +235,18 @@ GOProcessingScope::~GOProcessingScope() {
     if (pushed_ & kPattern) --context.patterns;
 }
 
+struct GOEmptyProcessingScope::Saved {
+    Context context;
+};
+
+GOEmptyProcessingScope::GOEmptyProcessingScope() : saved_(std::make_unique<Saved>()) {
+    std::swap(saved_->context, GetContext());
+}
+
+GOEmptyProcessingScope::~GOEmptyProcessingScope() {
+    std::swap(saved_->context, GetContext());
+}
+
 GMatrix GOComputePageMatrix(const GOPage& page, int32_t rotation, double scale) {
     constexpr double kRadians = 0.017453292519943295;
     GMatrix matrix;

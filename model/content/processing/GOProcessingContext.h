@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "foundation/geometry/GMatrix.h"
@@ -77,6 +78,19 @@ class GOProcessingScope {
 
   private:
     uint32_t pushed_ = 0;  // what the end takes back
+};
+
+// Puts all that is open aside until the end of the block, for a walk that has nothing to do with the one under way.
+class GOEmptyProcessingScope {
+  public:
+    GOEmptyProcessingScope();
+    ~GOEmptyProcessingScope();
+    GOEmptyProcessingScope(const GOEmptyProcessingScope&) = delete;
+    GOEmptyProcessingScope& operator=(const GOEmptyProcessingScope&) = delete;
+
+  private:
+    struct Saved;
+    std::unique_ptr<Saved> saved_;
 };
 
 // The matrix from a page's own space to the page as it is shown: turned around its lower left corner, then scaled.

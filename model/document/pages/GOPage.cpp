@@ -301,10 +301,11 @@ void GOPage::RefreshAnnotations() {
     annotations_ = std::move(old);
 }
 
-void GOPage::ComputeContentSignature(GOPageSignature& signature) {
+void GOPage::ComputeContentSignature(GOPageSignature& signature, GOStreamHashes* streams) {
+    const GOEmptyProcessingScope apart;
     GOProcessingScope scope(GetDocument());
     const GProgressStep step(0);
-    GOVPageSignatureGenerator generator(signature);
+    GOVPageSignatureGenerator generator(signature, streams);
     Accept(generator);
 }
 

@@ -17,6 +17,7 @@ class GODocument;
 class GOPageContent;
 class GOPageImp;
 class GOPageSignature;
+struct GOStreamHashes;
 
 enum class GOBox : int32_t { Media = 1, Crop, Art, Trim, Bleed };
 // User space is that of the page's content; page space is turned and scaled as the page is shown.
@@ -125,7 +126,8 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     // Takes back contents that were written for other viewers.
     void RestoreContents();
 
-    void ComputeContentSignature(GOPageSignature& signature);
+    // Also in the middle of a walk. Who signs many pages lends the hashes, so that each stream is read once.
+    void ComputeContentSignature(GOPageSignature& signature, GOStreamHashes* streams = nullptr);
 
     // Sends signal 314 with the page.
     void NotifyChanged();
