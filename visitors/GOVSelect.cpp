@@ -4,6 +4,7 @@
 #include "model/document/GOObject.h"
 
 GOVSelect::GOVSelect() {
+    SetFailureWarningLevel(GrWarningLevel::kIgnore);
     GetProcessingStrategy().AddWantedClasses(GOType::All);
 }
 

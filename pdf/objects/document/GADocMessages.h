@@ -25,6 +25,8 @@ enum GADocSignal : int32_t {
     // GADocInsertPagesMessage.
     GASignalWillInsertPages = 712,
     GASignalDidInsertPages = 713,
+    // GADocDeletePagesMessage.
+    GASignalDidDeletePages = 716,
     // GPair<GADoc, long>: the document and the place of a page whose dictionary was changed.
     GASignalDidChangePage = 737,
     // GPair<GADoc, unsigned long>: the document and the identifier of an undo step that was dropped.

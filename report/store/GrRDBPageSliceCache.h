@@ -1,0 +1,108 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <set>
+#include <unordered_set>
+#include <vector>
+
+#include "foundation/containers/GPair.h"
+#include "foundation/signals/GSignal.h"
+#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GAArray.h"
+#include "pdf/objects/values/GADict.h"
+#include "report/store/GrRDBSlicePage.h"
+#include "visitors/GOPageSignature.h"
+
+class GODocument;
+
+// What the cache knows of one page.
+struct GrRDBPageSliceEntry {
+    GSharedObject<GrRDBSlicePage> slice;  // null while it is only stored
+    GADict page;                          // not set without a document, or when that has no such page
+    int32_t storedPosition = -1;
+    // What the stored copy was made of.
+    int32_t storedPageIndex = -1;
+    int64_t storedRevision = 0;
+};
+
+// The page slices of a document slice, by places in the page tree.
+//
+// Memory: with more than kMaxLoaded pages, the slices that nobody holds are stored in an array of the database's own
+// document, and read again when they are asked for. A slice lets go of its page when the check has moved on and nobody
+// else holds the page, when the page changes, and before its document is saved, undone or destroyed.
+//
+// Places: an entry knows its page's dictionary, and after every change of the page tree it moves to where that stands
+// now. So index maps, undo and mended trees need no arithmetic. The entries of pages that are gone go too.
+class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
+                            public GReceiver<GADocInsertPagesMessage>,
+                            public GReceiver<GPair<GODocument*, long>>,
+                            public GReceiver<GSharedObject<GOPage>>,
+                            public GReceiver<GODocument*>,
+                            public GReceiver<GADoc> {
+  public:
+    static constexpr size_t kMaxLoaded = 200;
+
+    explicit GrRDBPageSliceCache(GrRDBSliceDoc& owner);
+    ~GrRDBPageSliceCache() override;
+
+    // Null when nothing is known of the page.
+    GSharedObject<GrRDBSlicePage> Get(int32_t pageIndex);
+    GSharedObject<GrRDBSlicePage> GetOrCreate(GOPage& page);
+    // Ascending.
+    std::vector<int32_t> GetPageIndices();
+    size_t GetLoadedCount() const { return loaded_.size(); }
+
+    // After the owner got another base. Loaded slices whose page differs from the base's are dropped.
+    void Relink();
+    // When the owner has got a document, or that has new objects; and before the owner lets go of it.
+    void Bind();
+    void Unbind();
+    // For changes of the page tree that the cache can't see for itself.
+    void InsertPages(int32_t first, int32_t last);
+    void DeletePages(int32_t first, int32_t last);
+
+    // An indirect array of the page slices: the stored array itself, or for another document a copy in page order.
+    GAObject WriteToPDF(const GADoc& target);
+    void ReadFromPDF(const GAArray& stored);
+
+    // Stores the slice unless its stored copy is up to date.
+    void Store(int32_t pageIndex);
+    // Makes room for the page.
+    void Trim(int32_t pageIndex);
+    GSharedObject<GrRDBSlicePage> Load(int32_t storedPosition);
+
+    // Shared by the signatures of all pages, which mostly use the same fonts.
+    GOStreamHashes& GetStreamHashes() { return streamHashes_; }
+
+    void OnMessage(int32_t id, const GADocDeletePagesMessage& message) override;
+    void OnMessage(int32_t id, const GADocInsertPagesMessage& message) override;
+    void OnMessage(int32_t id, const GPair<GODocument*, long>& message) override;
+    void OnMessage(int32_t id, const GSharedObject<GOPage>& page) override;
+    void OnMessage(int32_t id, GODocument* const& document) override;
+    void OnMessage(int32_t id, const GADoc& doc) override;
+
+  private:
+    using Entries = std::map<int32_t, GrRDBPageSliceEntry>;
+
+    bool IsOurs(const GADoc& doc) const;
+    GSharedObject<GrRDBSlicePage> FindBase(int32_t pageIndex) const;
+    GSharedObject<GrRDBSlicePage> GetLoaded(int32_t pageIndex);
+    GSharedObject<GrRDBSlicePage> Create(GOPage& page);
+    void Unload(int32_t pageIndex);
+    void ReleasePages(const std::function<bool(GrRDBSlicePage&)>& shallRelease);
+
+    GADict FindPage(int32_t pageIndex) const;
+    void FollowPageTree();
+    // Answers an entry's new index, or nothing to remove it.
+    using Move = std::function<std::optional<int32_t>(int32_t, GrRDBPageSliceEntry&)>;
+    void MoveEntries(const Move& move);
+    void RemoveStored(std::vector<int32_t> positions);
+
+    GrRDBSliceDoc& owner_;
+    Entries entries_;
+    std::set<int32_t> loaded_;
+    std::unordered_set<GAObject, GAObjectIdentityHash> knownPages_;
+    GAArray stored_;
+    GOStreamHashes streamHashes_;
+};
