@@ -6,7 +6,6 @@
 #include "model/document/resources/GOResourceManager.h"
 #include "pdf/objects/filters/GAFilterImps.h"
 #include "pdf/objects/values/GAValues.h"
-#include "pdf/objects/walks/GACloneStrategy.h"
 
 GAStream GOWriteContentStream(GOContent& content, GOResourceManager& resources, const GADict& oldDict, bool compress) {
     const GADoc doc = resources.GetDocument();
@@ -16,9 +15,15 @@ GAStream GOWriteContentStream(GOContent& content, GOResourceManager& resources, 
         content.Accept(generator);
     }
     const GADict dict(doc, GAStorage::Direct);
-    GAShallowCloneStrategy sharing;
-    oldDict.CopyEntriesTo(dict, sharing);
-    for (const char* key : {"Name", "Length", "Filter", "DecodeParms", "F", "FFilter", "FDecodeParms", "Resources"}) {
+    GNameKey entry;
+    GAObject value;
+    // Indirect values stay the same objects: a copy of the form's layer would be another layer.
+    for (GADictIterator entries(oldDict); entries.Next(entry, value);) {
+        if (entry == GNameKey("Resources")) continue;
+        value.CopyToDoc(doc, false);
+        dict.Put(entry, value);
+    }
+    for (const char* key : {"Name", "Length", "Filter", "DecodeParms", "F", "FFilter", "FDecodeParms"}) {
         dict.Remove(GNameKey(key));
     }
     dict.Put(GNameKey("Resources"), resources.EnsureResourcesDict());
