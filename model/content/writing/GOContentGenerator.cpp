@@ -284,7 +284,8 @@ static int32_t GetRenderMode(bool isFilled, bool isStroked) {
 }
 
 void GOContentGenerator::VisitText(GOText& text) {
-    if (text.GetRunCount() == 0) return;
+    // Without a font it shows nothing, and the stream has no way to take a font back.
+    if (text.GetRunCount() == 0 || !text.GetFont()) return;
     const int32_t id = text.GetTextObjectID();
     if (id == 0 || id != textObjectID_) EndTextObject();
     const GOGraphicsState state = WriteElementPrologue(text);
