@@ -289,8 +289,10 @@ void GOContentGenerator::VisitText(GOText& text) {
     const int32_t id = text.GetTextObjectID();
     if (id == 0 || id != textObjectID_) EndTextObject();
     const GOGraphicsState state = WriteElementPrologue(text);
-    if (text.IsTextFilled()) WriteColor(state.GetFillColor(), Side::Fill);
-    if (text.IsTextStroked()) {
+    // Such glyphs fill and stroke as they like, with what they find in the state.
+    const bool isType3 = text.GetFont()->IsKindOf(GOType::Type3FontResource);
+    if (text.IsTextFilled() || isType3) WriteColor(state.GetFillColor(), Side::Fill);
+    if (text.IsTextStroked() || isType3) {
         WriteColor(state.GetStrokeColor(), Side::Stroke);
         WriteLineStateChanges(state);
     }
