@@ -15,6 +15,7 @@
 #include "model/content/forms/GOForm.h"
 #include "model/content/forms/GOPSXObject.h"
 #include "model/content/paths/GOPath.h"
+#include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOLineState.h"
 #include "model/content/state/GOTransparencyState.h"
 #include "model/content/text/GOText.h"
@@ -368,9 +369,17 @@ void GOContentGenerator::VisitMark(GOMark& mark) {
     }
 }
 
+// There it is nothing. Once the outer use has a new stream, nobody could tell any more.
+static bool IsInsideItself(const GOForm& form) {
+    return std::ranges::any_of(GOProcessingContext::GetFormStack(), [&](const GOForm* outer) {
+        return outer != &form && outer->GetResource() == form.GetResource();
+    });
+}
+
 // A form whose content was changed gets a new stream that starts from the state of this one. Any other was made for the
 // state in which it was drawn, so that state has to be there again.
 void GOContentGenerator::BeginForm(GOForm& form) {
+    if (IsInsideItself(form)) return;
     EndTextObject();
     WriteElementSurroundings(form);
     if (!isElementLevelPushed_) PushState();
