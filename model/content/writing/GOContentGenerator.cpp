@@ -126,7 +126,7 @@ static bool HasSameLinearPart(const GMatrix& a, const GMatrix& b) {
 }
 
 bool GOContentGenerator::IsSingular(const GMatrix& m) {
-    // What is written has five digits: so the rows may be that far from parallel and still come out so.
+    // Nearly parallel rows count too: their inverse would multiply what rounding has left of them.
     constexpr double kPrecision = 1e-4, kSmallest = 1e-20;
     const double determinant = std::fabs(m.a * m.d - m.b * m.c);
     return determinant < kSmallest || determinant < kPrecision * std::fabs(m.a * m.d);

@@ -74,11 +74,17 @@ TEST(GOContentGeneratorTest, WritesOnlyWhatChanges) {
          "q\n2 0 0 2 0 0 cm\n0 0 9 9 re\nW\nn\nq\n0 0 0 0 0 0 cm\n0 g\n0 0 5 5 re\nf\nQ\nq\n0.5 0 0 0.5 0 0 cm\n0 g\n"
          "0 0 7 7 re\nf\nQ\nQ\n"},
         {"BT /G gs (a) Tj ET", "q\n0 g\nBT\n0 Tr\n/F1 7 Tf\n1 0 0 1 0 0 Tm\n[(a)] TJ\nET\nQ\n"},
+        {".1234567 0 0 1 -1000000.5 0 cm 8100000 0 5 5 re f",
+         "q\n0.1234567 0 0 1 -1000000.5 0 cm\n0 g\n8100000 0 5 5 re\nf\nQ\n"},
+        {"q BT /F 9 Tf (a) Tj ET Q BT (b) Tj ET", "q\n0 g\nBT\n0 Tr\n/F1 9 Tf\n1 0 0 1 0 0 Tm\n[(a)] TJ\nET\nQ\n"},
+        {"1 0 0 RG 5 w BT /T3 9 Tf (a) Tj ET",
+         "q\n0 g\n1 0 0 RG\n5 w\nBT\n0 Tr\n/F1 9 Tf\n1 0 0 1 0 0 Tm\n[(a)] TJ\nET\nQ\n"},
         {"/R#20I ri 0 0 1 1 re f", "q\n/R#20I ri\n0 g\n0 0 1 1 re\nf\nQ\n"},
     };
     for (const auto& test : cases) {
         GTestDocument document(GMakePageText(test.content,
-                                             "/Font << /F 10 0 R >> /ExtGState << /G << /Font [10 0 R 7] >> >>",
+                                             "/Font << /F 10 0 R /T3 << /Subtype /Type3 /CharProcs << >> /FontMatrix "
+                                             "[1 0 0 1 0 0] >> >> /ExtGState << /G << /Font [10 0 R 7] >> >>",
                                              "10 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj"));
         EXPECT_EQ(Write(*document), test.written) << test.content;
     }
@@ -270,6 +276,25 @@ TEST(GOContentGeneratorTest, DrawsFormsInTheirState) {
     const std::string written = Write(*document);
     for (const char* state : {"0 Tr", "1 0 0 rg", "5 w"}) EXPECT_NE(written.find(state), std::string::npos) << state;
     EXPECT_EQ(Print(*GGetWrittenPage(*document)), GPrintPage(*document));
+}
+
+// A layer is known by its object, and a form inside itself is nothing.
+TEST(GOContentGeneratorTest, KeepsWhatAChangedFormIs) {
+    GTestDocument document(GMakePageText("/X Do", "/XObject << /X 10 0 R >>",
+                                         "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /OC 11 0 R /Length @ >> stream\n0 "
+                                         "0 5 5 re f /X Do\nendstream endobj\n"
+                                         "11 0 obj << /Type /OCG /Name (Layer) >> endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    const GOProcessingScope scope(*page);
+    auto& form = static_cast<GOForm&>(*page->GetContent()->GetAt(0));
+    const auto getLayer = [&] { return form.GetResource()->GetStream().GetDict().Get(GNameKey("OC")); };
+    const GAObject layer = getLayer();
+    form.GetContent()->MarkChanged();
+    Write(*document);
+    EXPECT_EQ(getLayer(), layer);
+    GBuffer data;
+    form.GetResource()->GetStream().GetData(data);
+    EXPECT_EQ(data.GetView(), "q\n0 g\n0 0 5 5 re\nf\nQ\n");
 }
 
 // Images in the pattern count on its default space, which the new pattern has to name, too.

@@ -1,5 +1,9 @@
 #include "model/content/writing/GOContentOutput.h"
 
+#include <charconv>
+#include <cmath>
+#include <iterator>
+
 #include "foundation/geometry/GMatrix.h"
 #include "foundation/text/GNumberText.h"
 #include "pdf/objects/values/GAName.h"
@@ -26,6 +30,25 @@ void GOContentOutput::WritePoint(const GPoint& point) {
 
 void GOContentOutput::WriteMatrix(const GMatrix& m) {
     WriteNumbers({m.a, m.b, m.c, m.d, m.e, m.f});
+}
+
+void GOContentOutput::WriteTransformation(const GMatrix& m) {
+    constexpr int32_t kDigits = 10;
+    constexpr double kNoise = 1e-12, kWhole = 1e5;
+    for (const double number : {m.a, m.b, m.c, m.d, m.e, m.f}) {
+        const double size = std::fabs(number);
+        if (!(size > kNoise && size < kWhole)) {
+            WriteNumber(number);
+            continue;
+        }
+        char text[40];
+        const int32_t decimals = kDigits - 1 - int32_t(std::floor(std::log10(size)));
+        const char* end = std::to_chars(text, std::end(text), number, std::chars_format::fixed, decimals).ptr;
+        while (end[-1] == '0') --end;
+        if (end[-1] == '.') --end;
+        out_.AppendBytes(text, int32_t(end - text));
+        out_.AppendByte(' ');
+    }
 }
 
 void GOContentOutput::WriteResourceName(const GBuffer& escaped) {

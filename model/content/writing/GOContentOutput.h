@@ -27,6 +27,8 @@ class GOContentOutput {
     void WriteNumbers(std::initializer_list<double> numbers);
     void WritePoint(const GPoint& point);
     void WriteMatrix(const GMatrix& matrix);
+    // With ten digits where five decimals lose some: every coordinate after it multiplies its error.
+    void WriteTransformation(const GMatrix& matrix);
     // A resource's name comes escaped.
     void WriteResourceName(const GBuffer& escaped);
     void WriteName(const GBuffer& name);

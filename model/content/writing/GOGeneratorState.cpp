@@ -166,7 +166,7 @@ void GOContentGenerator::WriteMatrix(const GMatrix& matrix) {
     if (!isElementLevelPushed_ && !isMovedOnly) isElementLevelPushed_ = PushState();
     if (IsSingular(matrix)) PushState();
     EndTextObject();
-    out_.WriteMatrix(matrix * present.GetInverse());
+    out_.WriteTransformation(matrix * present.GetInverse());
     out_.Write("cm\n");
     Top().state.SetMatrix(matrix);
 }
