@@ -153,8 +153,9 @@ class PageImportStrategy : public GADeepCloneStrategy {
 // With what the page has from the nodes above it.
 void CopyPage(const GADict& source, const GADict& copy, GACloneStrategy& strategy) {
     strategy.CloneAllEntries(source, copy, copy.GetDoc(), GetKeys().parent);
-    for (const auto& [key, type] : GOGetInheritedAttributes()) {
-        if (GOGetAttributeHolder(source, key).Get(key).GetType() == type) continue;
+    for (const GOInheritedAttribute& attribute : GOGetInheritedAttributes()) {
+        const auto& [key, type] = attribute;
+        if (attribute.IsUsable(GOGetAttributeHolder(source, key).Get(key))) continue;
         GAObject inherited = GOFindInheritedEntry(GOGetPageTreeParent(source), key, type);
         if (inherited.IsNull()) continue;
         inherited.Clone(strategy, copy.GetDoc());

@@ -89,7 +89,7 @@ TEST(GONativeDocumentImpTest, MendsTheTreeItEdits) {
                            "3 0 obj << /Type /Pages /Kids [4 0 R 5 0 R 4 0 R] /Count -9 /Rotate 90 >> endobj\n"
                            "4 0 obj << /Type /Page >> endobj\n"
                            "5 0 obj << /Type /Page /MediaBox [0 0 5 9] >> endobj\n"
-                           "6 0 obj << /Type /Page >> endobj" +
+                           "6 0 obj << /Type /Page /MediaBox [0 0 6] >> endobj" +
                            kTrailer);
     document->InsertNewPage(1, MakeBox(1));
     EXPECT_EQ(GetWidths(*document), (std::vector{7, 1, 5, 7, 7}));

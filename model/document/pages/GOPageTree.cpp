@@ -6,6 +6,7 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "foundation/geometry/GMatrix.h"
 #include "foundation/text/GNameKey.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GALenientReading.h"
@@ -109,6 +110,14 @@ GADict GOFindPageInTree(const GADict& root, int32_t index) {
 
 GADict GOGetPageTreeParent(const GADict& node) {
     return GAFindDict(node, GetKeys().parent);
+}
+
+bool GOInheritedAttribute::IsUsable(const GAObject& value) const try {
+    if (value.GetType() != type) return false;
+    if (GRect box; type == GAType::Array) value.ToArray().GetRect(box);
+    return true;
+} catch (const GAException&) {
+    return false;
 }
 
 const std::array<GOInheritedAttribute, 4>& GOGetInheritedAttributes() {
@@ -253,11 +262,12 @@ void PutNumber(const GADict& dict, const GNameKey& key, int32_t value) {
 
 // Indirect values are shared among the kids, and direct ones copied.
 void PassOnAttributes(const GADict& node, const GADict& kid) {
-    for (const auto& [key, type] : GOGetInheritedAttributes()) {
+    for (const GOInheritedAttribute& attribute : GOGetInheritedAttributes()) {
+        const GNameKey& key = attribute.key;
         GAObject value = node.Get(key);
-        if (value.GetType() != type) continue;
+        if (!attribute.IsUsable(value)) continue;
         const GADict holder = GOGetAttributeHolder(kid, key);
-        if (holder.Get(key).GetType() == type) continue;
+        if (attribute.IsUsable(holder.Get(key))) continue;
         value.CopyToDoc(value.GetDoc(), false);
         holder.Put(key, value);
     }

@@ -54,6 +54,9 @@ GADict GOGetPageTreeParent(const GADict& node);
 struct GOInheritedAttribute {
     GNameKey key;
     GAType type;
+
+    // A box also has to be four numbers.
+    bool IsUsable(const GAObject& value) const;
 };
 const std::array<GOInheritedAttribute, 4>& GOGetInheritedAttributes();
 
