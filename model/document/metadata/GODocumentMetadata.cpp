@@ -26,8 +26,11 @@ namespace {
 
 constexpr GOInfoXMPMapping kTrapped{"Trapped", kGOXMPPDF, "Trapped", GOXMPKind::Text};
 
-// What is compared of a text: a packet turns control characters into spaces, and some programs end texts with a zero.
-std::string GetComparable(const GString& text) {
+// What is compared of a text, with its accents composed: a packet turns control characters into spaces, and some
+// programs end texts with a zero.
+std::string GetComparable(GString text) {
+    text.MakeUnicode();
+    text.Normalize(true);
     std::string plain = GToUTF8(text);
     std::ranges::replace_if(
         plain, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');

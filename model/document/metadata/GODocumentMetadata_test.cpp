@@ -97,6 +97,8 @@ const SyncCase kSyncCases[] = {
      "<pdf:Producer>p</pdf:Producer>"},
     {"ControlCharactersAreSpaces", kOlder + std::string("/Producer (a\\001b)"), "<pdf:Producer>a b</pdf:Producer>",
      "Producer", "a\1b", "<pdf:Producer>a b</pdf:Producer>"},
+    {"AccentsMayBeComposedOrNot", kNewer + std::string("/Producer (\\366)"), "<pdf:Producer>o\u0308</pdf:Producer>",
+     "Producer", "ö", ">o\u0308<"},
     {"JoinedAuthorsAgree", kNewer + std::string("/Author (Doe, J; B)"), kAuthors, "Author", "Doe, J; B", kAuthors},
     {"FirstAuthorAgrees", kNewer + std::string("/Author (Doe, J)"), kAuthors, "Author", "Doe, J", kAuthors},
     {"NewerAuthorReplaces", kNewer + std::string("/Author (C)"), kAuthors, "Author", "C",
@@ -157,6 +159,14 @@ TEST(DocumentMetadata, IsReadByOthersAfterEachKindOfSave) {
         ASSERT_TRUE(std::regex_search(info, date, std::regex("ModDate: +(\\S+)")));
         EXPECT_THAT(packet, HasSubstr("<xmp:ModifyDate>" + date.str(1)));
     }
+}
+
+TEST(DocumentMetadata, APacketThatWasMarkedAsClearStaysMarked) {
+    GTestDocument document(MakeText("", MakePacket(Titles("title", "Titel")), "/Filter [/Crypt]"));
+    GADocSaveParams params;
+    params.SetSecuritySettings({.level = 3, .printing = 3, .changes = 6, .copying = 2, .metadata = 2});
+    document->Save(params);
+    EXPECT_THAT(AskPoppler(*document, "-meta"), HasSubstr("Titel"));
 }
 
 TEST(DocumentMetadata, WhatTheCallerSetsWinsOverNewerInfo) {

@@ -15,7 +15,7 @@ class GOXMPMetadataImp : GNonCopyable {
     virtual bool Read(const GADoc& doc, GBuffer& packet) = 0;
 };
 
-// In the catalog's Metadata stream, without a filter, so that programs that know nothing of PDF find it.
+// In the catalog's Metadata stream, not encoded, so that programs that know nothing of PDF find it.
 class GONativeXMPMetadataImp : public GOXMPMetadataImp {
   public:
     void Write(const GADoc& doc, const GBuffer& packet) override;

@@ -52,14 +52,13 @@ GAObject GetFirst(const GAObject& oneOrMore) {
     return oneOrMore.GetType() == GAType::Array ? oneOrMore.ToArray().Get(0) : oneOrMore;
 }
 
-// The crypt filter "Identity", which is also the one without a name, keeps data out of the document's encryption.
-bool StaysClear(const GADict& dict) {
+}  // namespace
+
+bool GAStaysClear(const GADict& dict) {
     static const GNameKey kFilter("Filter"), kParams("DecodeParms");
     return GAIsName(GetFirst(dict.Get(kFilter)), "Crypt") &&
            GAIsIdentityCryptFilter(GAAsDict(GetFirst(dict.Get(kParams))));
 }
-
-}  // namespace
 
 GAStreamNativeImp::GAStreamNativeImp(const GADict& dict, std::unique_ptr<GPartialInStream> source, bool fromFile)
     : dict_(dict), source_(std::move(source)), endIsKnown_(false), fromFile_(fromFile) {}
@@ -193,7 +192,7 @@ void GAStreamNativeImp::AttachToDoc(const GSharedObject<GADocLink>& doc) {
 
 void GAStreamNativeImp::Decrypt(const GAStandardSecurityHandler& handler) {
     // Without an end the data can't be read anyway, and GetStream says so.
-    if (!StaysClear(dict_) && FindEnd()) {
+    if (!GAStaysClear(dict_) && FindEnd()) {
         const auto number = static_cast<int32_t>(GetID().GetNumber());
         source_ = std::make_unique<GPartialInStream>(
             handler.NewDecryptStream(std::move(source_), number, GetID().generation), 0, -1);
@@ -214,7 +213,7 @@ int64_t GAStreamNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const 
     std::unique_ptr<GInStream> data = TryExternalData();
     const bool embedsData = data != nullptr;
     if (!embedsData) data = OpenOwnData();
-    if (encryption && (embedsData || !StaysClear(dict_))) {
+    if (encryption && (embedsData || !GAStaysClear(dict_))) {
         const GAObjectID id = GASaveTable::GetNewID(numbers, GetID());
         data = encryption->NewEncryptStream(std::move(data), static_cast<int32_t>(id.GetNumber()), id.generation);
     }

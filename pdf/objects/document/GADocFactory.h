@@ -47,6 +47,9 @@ class GADocFactory {
 
 // By the parameters of a filter "Crypt", which may be unset: whether it leaves data as it is.
 bool GAIsIdentityCryptFilter(const GADict& params);
+// By a stream's dictionary: whether the crypt filter "Identity", which is also the one without a name, keeps its data
+// out of the document's encryption.
+bool GAStaysClear(const GADict& dict);
 
 // -1 for colour spaces whose components can't be told from the entry alone.
 int32_t GAColorSpaceComponentCount(const GAObject& colorSpace);
