@@ -2,6 +2,7 @@
 
 #include <regex>
 
+#include "foundation/GLimits.h"
 #include "foundation/containers/GPair.h"
 #include "foundation/signals/GSignal.h"
 #include "model/document/GODocumentSignals.h"
@@ -193,6 +194,10 @@ TEST(DocumentMetadata, SplitsAuthorsOutsideQuotes) {
     GString all;
     EXPECT_EQ(document->GetInfoValueFromXMP(author, all), GOXMPStatus::Found);
     EXPECT_EQ(Text(all), R"("Doe, ""J""",Smith)");
+
+    std::string crowd;
+    for (int32_t i = 0; i <= kMaxXMPItems; ++i) crowd += "a,";
+    EXPECT_EQ(CodeThrownBy([&] { document->SetInfo(author, crowd.c_str()); }), kGOXMPBadValue);
 }
 
 TEST(DocumentMetadata, AnUndoneTitleStaysUndone) {

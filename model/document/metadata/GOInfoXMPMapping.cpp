@@ -2,7 +2,9 @@
 
 #include <string>
 
+#include "foundation/GLimits.h"
 #include "foundation/encodings/GUTF8Encoding.h"
+#include "model/document/errors/GOException.h"
 
 static constexpr GOInfoXMPMapping kRows[] = {
     {"CreationDate", kGOXMPBasic, "CreateDate", GOXMPKind::Date},
@@ -103,7 +105,9 @@ static void AppendTrimmed(GArray<GString>& items, const std::string& utf8) {
     GString item(GBuffer(utf8), GUTF8Encoding::GetGlobal(), true);
     item.TrimLeft();
     item.TrimRight();
-    if (!item.IsEmpty()) items.Append(item);
+    if (item.IsEmpty()) return;
+    if (items.GetCount() == kMaxXMPItems) throw GOSimpleException(kGOXMPBadValue);
+    items.Append(item);
 }
 
 GArray<GString> GOSplitInfoList(const GString& text) {

@@ -36,7 +36,7 @@ GOXMPStatus GOReadXMPValue(GNameKey key, const GOXMPMetadata& xmp, GString& text
 void GOWriteXMPValue(GNameKey key, GOXMPMetadata& xmp, const GString& text);
 
 // Items end at a comma or a semicolon that stands outside double quotes; two of these quotes stand for one. They are
-// trimmed, and empty ones left out.
+// trimmed, and empty ones left out. Throws 1119504 for more than a packet may hold.
 GArray<GString> GOSplitInfoList(const GString& text);
 // With commas, and with quotes where the way back needs them.
 GString GOJoinInfoList(const GArray<GString>& items);

@@ -25,4 +25,5 @@ struct GADocDigSignatureMessage {
     GAObject value;
 };
 
+// The document is the field's.
 void GOSendSignatureMessage(GOSignatureSignal signal, const GAObject& field, const GAObject& value = {});
