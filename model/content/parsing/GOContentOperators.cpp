@@ -53,7 +53,8 @@ void GOContentOperators::SetColorSpace(P& parser) {
     P::Level& level = parser.levels_.back();
     (fill ? level.fillIsPattern : level.strokeIsPattern) = !space;
     if (!space) {
-        (fill ? level.fillPatternBase : level.strokePatternBase) = parser.resources_->GetPatternBaseSpace();
+        (fill ? level.fillPatternBase : level.strokePatternBase) =
+            parser.defaults_.Replace(parser.resources_->GetPatternBaseSpace());
         return;
     }
     space = parser.defaults_.Replace(space);
@@ -88,7 +89,8 @@ void GOContentOperators::SetColorOrPattern(P& parser) {
     if (!(fill ? level.fillIsPattern : level.strokeIsPattern)) return SetColorValue<fill>(parser, false);
 
     const GSharedObject<GOColorSpaceResource> base = fill ? level.fillPatternBase : level.strokePatternBase;
-    const GSharedObject<GOColorSpaceResource> pattern = parser.resources_->GetPattern(parser.PopString(), base.Get());
+    const GSharedObject<GOColorSpaceResource> pattern =
+        parser.defaults_.Replace(parser.resources_->GetPattern(parser.PopString(), base.Get()));
     if (pattern->GetType() == GOColorSpaceType::ShadingPattern) level.colorFlags |= kColorBit<fill>;
     if (pattern->IsKindOf(GOType::PatternResource)) {
         static_cast<GOPatternResource&>(*pattern).ResetGraphicsState(parser.initialState_);

@@ -29,7 +29,8 @@ void GOContentParser::AddElement(const GBuffer& name) {
 }
 
 void GOContentParser::AddShading(const GBuffer& name) {
-    std::unique_ptr<GOElement> element = GOObjectFactory::Get()->CreateShadingElement(*resources_->GetShading(name));
+    GOShadingResource& shading = *defaults_.Replace(resources_->GetShading(name));
+    std::unique_ptr<GOElement> element = GOObjectFactory::Get()->CreateShadingElement(shading);
     element->SetGraphicsState(GetGraphicsState());
     AddObject(std::move(element));
 }

@@ -319,7 +319,7 @@ void GOContentGenerator::VisitXObject(GOXObject& object) {
 void GOContentGenerator::VisitShading(GOShading& shading) {
     EndTextObject();
     WriteElementPrologue(shading);
-    out_.WriteResourceName(resources_.GetResourceName(*shading.GetShadingResource()));
+    out_.WriteResourceName(resources_.GetResourceName(defaults_.GetWritten(*shading.GetShadingResource())));
     out_.Write("sh\n");
 }
 

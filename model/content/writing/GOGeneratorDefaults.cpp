@@ -1,14 +1,17 @@
 #include "model/content/writing/GOGeneratorDefaults.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/patterns/GOShading.h"
-#include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 #include "model/content/elements/GOContainer.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/elements/GOPaintedElement.h"
 #include "model/content/state/GOLineState.h"
 #include "model/content/text/GOText.h"
+#include "model/document/GOObjectFactory.h"
 #include "model/document/resources/GOResourceManager.h"
 #include "model/resources/fonts/GOFontResource.h"
 #include "model/resources/images/GOImage.h"
@@ -18,18 +21,18 @@
 namespace {
 
 struct Family {
-    GOColorSpaceType deviceType;
+    GOColorSpaceResource* (GOObjectFactory::*getDevice)();
     GOColorSpaceResource* (GOResourceManager::*get)();
     void (GOResourceManager::*set)(GOColorSpaceResource*);
     GOColorSpaceResource* (GOContainer::*getOwn)() const;
 };
 
 constexpr Family kFamilies[] = {
-    {GOColorSpaceType::DeviceCMYK, &GOResourceManager::GetDefaultCMYK, &GOResourceManager::SetDefaultCMYK,
+    {&GOObjectFactory::GetDeviceCMYK, &GOResourceManager::GetDefaultCMYK, &GOResourceManager::SetDefaultCMYK,
      &GOContainer::GetDefaultCMYK},
-    {GOColorSpaceType::DeviceRGB, &GOResourceManager::GetDefaultRGB, &GOResourceManager::SetDefaultRGB,
+    {&GOObjectFactory::GetDeviceRGB, &GOResourceManager::GetDefaultRGB, &GOResourceManager::SetDefaultRGB,
      &GOContainer::GetDefaultRGB},
-    {GOColorSpaceType::DeviceGray, &GOResourceManager::GetDefaultGray, &GOResourceManager::SetDefaultGray,
+    {&GOObjectFactory::GetDeviceGray, &GOResourceManager::GetDefaultGray, &GOResourceManager::SetDefaultGray,
      &GOContainer::GetDefaultGray},
 };
 
@@ -56,13 +59,14 @@ const GOColorSpaceResource* FindSpaceBelow(const GOColorSpaceResource& space) {
     using enum GOColorSpaceType;
     const GOColorSpaceType type = space.GetType();
     if (type == Separation || type == DeviceN) return space.GetProcessSpace();
-    return type == Indexed || type == ShadingPattern ? space.GetBaseSpace() : nullptr;
+    return type == Indexed || type == ShadingPattern || type == UncoloredTilingPattern ? space.GetBaseSpace() : nullptr;
 }
 
 class Usage {
   public:
-    Usage(GOContent& content, const Family& family, const GOColorSpaceResource& space)
-        : family_(family), default_(space) {
+    Usage(GOContent& content, GOResourceManager& resources, const Family& family)
+        : device_(*(GOObjectFactory::Get()->*family.getDevice)()), default_(*(resources.*family.get)()) {
+        for (const Family& each : kFamilies) defaults_.push_back((resources.*each.get)());
         for (int32_t i = 0; i < content.GetCount(); ++i) Count(*content.GetAt(i));
     }
 
@@ -81,37 +85,42 @@ class Usage {
                 Count(element.GetStrokeColor().GetColorSpace());
             }
         } else if (object.IsKindOf(GOType::Shading)) {
-            CountNested(static_cast<const GOShading&>(object).GetColorSpace());
+            CountShading(static_cast<const GOShading&>(object));
         } else {
             Count(GetImageSpace(object));
         }
     }
 
-    void Count(const GOColorSpaceResource* space) {
-        if (!space) return;
-        if (space->GetType() == family_.deviceType) {
-            isDeviceUsed = true;
-        } else {
-            CountNested(space);
-        }
+    // What can't be read may count on the default space.
+    void CountShading(const GOShading& shading) try { Count(shading.GetColorSpace()); } catch (const GAException&) {
+        isDefaultUsed = true;
     }
 
-    // Viewers apply the default space to a device space in a shading, a pattern, a palette or a tint transform too, and
-    // there it can't be given another name. What can't be read may be such a one.
-    void CountNested(const GOColorSpaceResource* space) try {
-        for (int32_t depth = 0; space && !isDefaultUsed && depth < kMaxNestedObjects; ++depth) {
-            isDefaultUsed = space->GetType() == family_.deviceType || space == &default_ ||
-                            space->IsSameSpace(default_) || space->IsKindOf(GOType::TilingColorSpace) ||
-                            space->IsKindOf(GOType::UncoloredTilingColorSpace);
-            space = FindSpaceBelow(*space);
+    // So may a pattern's content, and viewers apply it to a device space below another family's default space.
+    void Count(const GOColorSpaceResource* space) try {
+        for (bool isInDefault = false; space; space = FindSpaceBelow(*space)) {
+            if (space->IsSameSpace(device_)) {
+                (isInDefault ? isDefaultUsed : isDeviceUsed) = true;
+            } else if (space->IsSameSpace(default_) || space->IsKindOf(GOType::TilingColorSpace) ||
+                       space->IsKindOf(GOType::UncoloredTilingColorSpace)) {
+                isDefaultUsed = true;
+            }
+            isInDefault = isInDefault || std::ranges::count(defaults_, space) > 0;
         }
     } catch (const GAException&) {
         isDefaultUsed = true;
     }
 
-    const Family& family_;
-    const GOColorSpaceResource& default_;
+    const GOColorSpaceResource &device_, &default_;
+    std::vector<const GOColorSpaceResource*> defaults_;  // of all families
 };
+
+bool StandsOn(const GOColorSpaceResource* space, const GOColorSpaceResource& other) try {
+    while (space && !space->IsSameSpace(other)) space = FindSpaceBelow(*space);
+    return space;
+} catch (const GAException&) {
+    return false;
+}
 
 // The owner had no such space when it was made: it has no resources, or has since taken over those above it.
 bool IsInherited(GOContent& content, const Family& family) {
@@ -125,30 +134,26 @@ void KeepImageColors(GOContent& content, const GOColorSpaceResource& space) {
     for (int32_t i = 0; i < content.GetCount(); ++i) {
         GOContentObject& object = *content.GetAt(i);
         const GOColorSpaceResource* own = object.IsKindOf(GOType::Image) ? GetImageSpace(object) : nullptr;
-        if (own && own->IsSameSpace(space)) static_cast<GOImage&>(object).ApplyReplacementColorSpace();
+        if (StandsOn(own, space)) static_cast<GOImage&>(object).ApplyReplacementColorSpace();
     }
 }
 
 }  // namespace
 
+// All families are looked at before any default space goes.
 GOGeneratorDefaults::GOGeneratorDefaults(GOContent& content, GOResourceManager& resources) {
+    std::vector<const Family*> dropped;
     for (const Family& family : kFamilies) {
         const GSharedObject<GOColorSpaceResource> space((resources.*family.get)());
         if (!space) continue;
-        const Usage usage(content, family, *space);
+        const Usage usage(content, resources, family);
         if (IsInherited(content, family) ||
             ((usage.isDefaultUsed || resources.HasNestedContent()) && !usage.isDeviceUsed)) {
-            kept_.push_back({family.deviceType, space});
+            toDevice_.Add(*space, *(GOObjectFactory::Get()->*family.getDevice)());
             continue;
         }
         if (usage.isDefaultUsed) KeepImageColors(content, *space);
-        (resources.*family.set)(nullptr);
+        dropped.push_back(&family);
     }
-}
-
-GOColorSpaceType GOGeneratorDefaults::GetWrittenType(const GOColorSpaceResource& space) const {
-    for (const Default& kept : kept_) {
-        if (kept.space == &space || kept.space->IsSameSpace(space)) return kept.deviceType;
-    }
-    return space.GetType();
+    for (const Family* family : dropped) (resources.*family->set)(nullptr);
 }

@@ -1,9 +1,6 @@
 #pragma once
 
-#include <vector>
-
-#include "colour/spaces/GOColorSpaceResource.h"
-#include "foundation/memory/GRefCount.h"
+#include "model/document/resources/GODefaultColorSpaces.h"
 
 class GOContent;
 class GOResourceManager;
@@ -20,14 +17,11 @@ class GOGeneratorDefaults {
     GOGeneratorDefaults() = default;
     GOGeneratorDefaults(GOContent& content, GOResourceManager& resources);
 
-    // The device type for a default space that stays, and the space's own type for any other.
-    GOColorSpaceType GetWrittenType(const GOColorSpaceResource& space) const;
+    // What is written for a space or a shading, lent: the device space in place of a default space that stays, also
+    // below.
+    GOColorSpaceResource& GetWritten(GOColorSpaceResource& space) const { return *toDevice_.Replace(&space); }
+    GOShadingResource& GetWritten(GOShadingResource& shading) const { return *toDevice_.Replace(&shading); }
 
   private:
-    struct Default {
-        GOColorSpaceType deviceType;
-        GSharedObject<GOColorSpaceResource> space;
-    };
-
-    std::vector<Default> kept_;
+    GODefaultColorSpaces toDevice_;
 };

@@ -126,10 +126,10 @@ void GOContentGenerator::WriteInlineDictionary(const GOInlineImage& image) {
 }
 
 void GOContentGenerator::PutInlineColorSpace(const GOInlineImage& image) {
-    GOColorSpaceResource* const space = image.GetColorSpace();
-    if (!space) return;
+    if (!image.GetColorSpace()) return;
+    GOColorSpaceResource* const space = &defaults_.GetWritten(*image.GetColorSpace());
     out_.Write("/CS ");
-    switch (defaults_.GetWrittenType(*space)) {
+    switch (space->GetType()) {
         case GOColorSpaceType::DeviceRGB:
             return out_.Write("/DeviceRGB\n");
         case GOColorSpaceType::DeviceCMYK:
@@ -417,7 +417,7 @@ void GOContentGenerator::WriteColor(const GOColor& wanted, Side side) {
     } else if (!wanted.GetValue() || HasSameValue(present, wanted)) {
         return;
     } else {
-        switch (defaults_.GetWrittenType(*space)) {
+        switch (defaults_.GetWritten(*wanted.GetColorSpace()).GetType()) {
             case GOColorSpaceType::Separation:
             case GOColorSpaceType::DeviceN:
             case GOColorSpaceType::ICCBased:
@@ -440,7 +440,7 @@ void GOContentGenerator::WriteColorValue(const GOColor& wanted, Side side, const
     GArray<double> components;
     if (wanted.GetValue()) wanted.GetValue()->GetComponents(components);
     for (double component : components) out_.WriteNumber(component);
-    GOColorSpaceResource& space = *wanted.GetColorSpace();
+    GOColorSpaceResource& space = defaults_.GetWritten(*wanted.GetColorSpace());
     if (space.IsKindOf(GOType::UncoloredTilingColorSpace)) {
         GOTilingColorSpace& pattern = *static_cast<GOUncoloredTilingColorSpace&>(space).GetPattern();
         out_.WriteResourceName(resources_.GetResourceName(pattern));
@@ -451,7 +451,7 @@ void GOContentGenerator::WriteColorValue(const GOColor& wanted, Side side, const
 }
 
 void GOContentGenerator::WriteColorSpace(const GOColor& wanted, Side side) {
-    GOColorSpaceResource& space = *wanted.GetColorSpace();
+    GOColorSpaceResource& space = defaults_.GetWritten(*wanted.GetColorSpace());
     const auto writeSpace = [&](const GBuffer& escaped) {
         out_.WriteResourceName(escaped);
         out_.Write(side == Side::Fill ? "cs\n" : "CS\n");
@@ -460,7 +460,7 @@ void GOContentGenerator::WriteColorSpace(const GOColor& wanted, Side side) {
         if (!wanted.GetValue()) return writeSpace(GBuffer::Borrow(name));
         WriteColorValue(wanted, side, fill, stroke);
     };
-    switch (defaults_.GetWrittenType(space)) {
+    switch (space.GetType()) {
         case GOColorSpaceType::DeviceRGB:
             return writeDevice("DeviceRGB", "rg\n", "RG\n");
         case GOColorSpaceType::DeviceCMYK:
@@ -472,8 +472,8 @@ void GOContentGenerator::WriteColorSpace(const GOColor& wanted, Side side) {
             writeSpace("Pattern");
             return WriteColorValue(wanted, side, "scn\n", "SCN\n");
         case GOColorSpaceType::UncoloredTilingPattern:
-            writeSpace(
-                resources_.GetResourceName(*static_cast<GOUncoloredTilingColorSpace&>(space).GetUnderlyingSpace()));
+            writeSpace(resources_.GetResourceName(
+                defaults_.GetWritten(*static_cast<GOUncoloredTilingColorSpace&>(space).GetUnderlyingSpace())));
             return WriteColorValue(wanted, side, "scn\n", "SCN\n");
         case GOColorSpaceType::Separation:
         case GOColorSpaceType::DeviceN:

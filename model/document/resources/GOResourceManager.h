@@ -21,6 +21,7 @@ class GOResource;
 class GOShadingResource;
 class GOXObject;
 class GOXObjectResource;
+struct GOResourceCopies;
 
 // Finds and names the resources of one content. A name that is missing here is looked up in the parent: a page's
 // manager owns those of the page tree nodes above it, and a form's borrows that of its page.
@@ -68,6 +69,10 @@ class GOResourceManager {
     void SetDefaultGray(GOColorSpaceResource* space);
     void SetDefaultRGB(GOColorSpaceResource* space);
     void SetDefaultCMYK(GOColorSpaceResource* space);
+    // Where GODefaultColorSpaces keeps its copies, for all managers below the same topmost one.
+    std::shared_ptr<GOResourceCopies>& GetDefaultCopies() {
+        return parent_ ? parent_->GetDefaultCopies() : defaultCopies_;
+    }
     // Those that the other has, or inherits when it has no dictionary.
     void CopyDefaultSpaces(GOResourceManager& other);
 
@@ -151,4 +156,5 @@ class GOResourceManager {
     std::unordered_set<GOResourceManager*> children_;
     GSharedObject<GOColorSpaceResource> patternSpace_;
     std::map<std::pair<const GAObjectImp*, const GAObjectImp*>, JoinedPattern> joinedPatterns_;
+    std::shared_ptr<GOResourceCopies> defaultCopies_;
 };
