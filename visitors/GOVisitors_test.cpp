@@ -55,9 +55,10 @@ TEST(GOVGatherColorInfoTest, FindsEachSpaceOnce) {
     GOVGatherColorInfo gatherer(report);
     document->GetPage(0)->Accept(gatherer);
     std::string families;
-    for (const GOColorInfoReport::Entry& entry : report.GetSpaces()) {
+    GOColorSpaceResource* space = nullptr;
+    for (auto spaces = report.BeginSpaces(); report.NextSpace(spaces, space);) {
         GBuffer family;
-        entry.space->GetFamilyName(family);
+        space->GetFamilyName(family);
         families += std::string(family.GetView()) + " ";
     }
     EXPECT_EQ(families, "DeviceGray Separation DeviceCMYK ");

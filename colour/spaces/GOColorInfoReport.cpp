@@ -41,3 +41,9 @@ void GOColorInfoReport::AddColor(const GOColor& color) {
                          [](const std::unique_ptr<GOColorValue>& a, const GOColorValue& b) { return IsBefore(*a, b); });
     if (place == entry.values.end() || IsBefore(*value, **place)) entry.values.insert(place, value->Clone());
 }
+
+bool GOColorInfoReport::NextSpace(Iterator& iterator, GOColorSpaceResource*& space) const {
+    if (iterator >= entries_.size()) return false;
+    space = entries_[iterator++].space.Get();
+    return true;
+}

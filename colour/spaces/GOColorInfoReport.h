@@ -36,6 +36,10 @@ class GOColorInfoReport {
 
     // In the order in which they were met.
     const std::vector<Entry>& GetSpaces() const { return entries_; }
+    // The same one by one, also while more are added. The space is lent; false after the last.
+    using Iterator = size_t;
+    Iterator BeginSpaces() const { return 0; }
+    bool NextSpace(Iterator& iterator, GOColorSpaceResource*& space) const;
 
   private:
     Entry& GetEntry(GOColorSpaceResource& space);

@@ -51,7 +51,7 @@ void GOShading::AcceptColorSpace(GOVisitor& visitor) {
     });
 }
 
-static void TransformToSpace(GRect& rect, int32_t space) {
+void GOShading::TransformBounds(GRect& rect, int32_t space) {
     if (space == kPageSpace) rect.Transform(GOProcessingContext::GetPageLevelMatrix());
     if (space == kDeviceSpace) rect.Transform(GOProcessingContext::GetDeviceMatrix());
 }
@@ -62,7 +62,7 @@ void GOShading::GetBounds(GRect& bounds, int32_t space) const {
         std::isfinite(bounds.x0) && std::isfinite(bounds.y0) && std::isfinite(bounds.x1) && std::isfinite(bounds.y1);
     if (space == kContentSpace || !isFinite) {
         bounds.Transform(GetMatrix());
-        TransformToSpace(bounds, space);
+        TransformBounds(bounds, space);
     } else {
         GOQuadrilateral corners(bounds);
         corners.Transform(GetMatrix());

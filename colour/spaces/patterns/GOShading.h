@@ -21,6 +21,8 @@ class GOShading : public GOElement {
     void Accept(GOVisitor& visitor) override;
 
     void GetBounds(GRect& bounds, int32_t space) const override;
+    // From the space of the content that is being visited to the page's or the device's; any other leaves it as it is.
+    static void TransformBounds(GRect& rect, int32_t space);
     bool IntersectsQuadrilateral(const GOQuadrilateral&) const override { return true; }
 
     GOShadingResource* GetShadingResource() const;
