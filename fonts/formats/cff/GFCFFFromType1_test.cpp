@@ -191,6 +191,12 @@ TEST_F(Type1ToCFF, KeepsEachGlyphAtItsCID) {
     EXPECT_EQ(face.GetGlyph(3), converted.source.GetGlyph(3));
 }
 
+TEST_F(Type1ToCFF, ReadsSloppyNumbersAsFreeTypeDoes) {
+    Conversion(
+        Replace(Replace(GFTestCIDFont().Build(), "/FDBytes 1 def", "/FDBytes 1def"), "/GDBytes 4", "/GDBytes 2#100"))
+        .ExpectSameGlyphs();
+}
+
 TEST(GFFontType1, OpensOnlyFontsForCIDsWithTheUsualProcedure) {
     GFTestCIDFont font;
     font.dicts[0].hints = "/RunInt /CCRun def\n";

@@ -16,16 +16,16 @@ using namespace std::literals;
 constexpr std::string_view kSpace = " \t\r\n\f\0"sv;
 constexpr std::string_view kEndsWord = " \t\r\n\f\0()<>[]{}/%"sv;
 
+// The number with which a word begins, as FreeType takes it: else the two would see different fonts.
 std::optional<double> ToNumber(std::string_view word) {
     if (word.starts_with('+')) word.remove_prefix(1);
     const char* end = word.data() + word.size();
     double value = 0;
     const auto [stop, error] = std::from_chars(word.data(), end, value);
     if (error != std::errc() || !std::isfinite(value)) return {};
-    if (stop == end) return value;
+    if (stop == end || *stop != '#' || value < 2 || value > 36) return value;
     int32_t whole = 0;
-    const bool hasBase = *stop == '#' && value >= 2 && value <= 36;
-    if (!hasBase || std::from_chars(stop + 1, end, whole, static_cast<int>(value)).ptr != end) return {};
+    std::from_chars(stop + 1, end, whole, static_cast<int>(value));
     return whole;
 }
 
