@@ -225,11 +225,15 @@ void GALinearizedPages::FindUsersInCatalog() {
 void GALinearizedPages::FindUsersInPages() {
     for (size_t i = 0; i < pages.size(); ++i) {
         needed_.push_back(ReachPage(pageIDs_[i]));
+        GVisitedSet<GAObjectID> isNeeded;
         for (const GAObjectID& id : needed_[i]) {
+            isNeeded.Add(id);
             Users& users = users_[id];
             i == 0 ? void(users.firstPage = true) : void(++users.otherPages);
         }
         pages[i].thumbnail = Reach(GetEntry(factory_.LoadObject(pageIDs_[i]), "Thumb"));
+        // What a thumbnail has in common with its own page, such as a colour space, is the page's.
+        std::erase_if(pages[i].thumbnail, [&](const GAObjectID& id) { return isNeeded.Contains(id); });
         for (const GAObjectID& id : pages[i].thumbnail) ++users_[id].thumbnails;
     }
 }

@@ -21,7 +21,7 @@ constexpr char kText[] = R"(%PDF-1.6
 2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 3 /MediaBox [0 0 7 7] /Resources << /Font 6 0 R >> >> endobj
 3 0 obj << /Type /Page /Parent 2 0 R /Annots [27 0 R 10 0 R] /Thumb 12 0 R >> endobj
 4 0 obj << /Type /Page /Parent 2 0 R /Contents 7 0 R /Shared 9 0 R /Also 15 0 R >> endobj
-5 0 obj << /Type /Page /Parent 2 0 R /Contents 8 0 R /Shared 9 0 R /Thumb 13 0 R >> endobj
+5 0 obj << /Type /Page /Parent 2 0 R /Contents 8 0 R /Shared 9 0 R /Also 16 0 R /Thumb 13 0 R >> endobj
 6 0 obj << /F << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >> endobj
 7 0 obj << /Length @ >> stream
 0 0 1 1 re f
@@ -34,10 +34,11 @@ endstream endobj
 11 0 obj << /Type /Page /Parent 2 0 R /Contents 8 0 R >> endobj
 12 0 obj << /Group /T /Length 0 /ColorSpace 14 0 R >> stream
 endstream endobj
-13 0 obj << /Length 0 /ColorSpace 14 0 R /Also 15 0 R >> stream
+13 0 obj << /Length 0 /ColorSpace 14 0 R /Also [15 0 R 16 0 R] >> stream
 endstream endobj
 14 0 obj [/DeviceGray] endobj
-15 0 obj (on a page and in a thumbnail) endobj
+15 0 obj (on a page and in the thumbnail of another) endobj
+16 0 obj (on a page and in its thumbnail) endobj
 20 0 obj << /Group /O /First 21 0 R /Last 21 0 R >> endobj
 21 0 obj << /Group /O /Title (One) /Parent 20 0 R /Dest [4 0 R /Fit] >> endobj
 22 0 obj << /F 23 0 R >> endobj
