@@ -10,12 +10,23 @@
 #include "pdf/file/reading/GAXRef.h"
 #include "pdf/file/saving/GALinearizedWriter.h"
 #include "pdf/file/saving/GAMergeEquivalent.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
 
 // The order of a file: object streams, all other objects with the document's metadata last, where programs that know no
 // PDF look for them, and the cross-reference. A classic table can't name members of object streams, nor offsets of more
 // than ten digits.
+
+namespace {
+
+GADict MakeIndirect(const GADict& direct) {
+    const GADict object(direct.GetDoc(), GAStorage::Indirect);
+    GAShallowCloneStrategy().CloneContents(direct, object, direct.GetDoc());
+    return object;
+}
+
+}  // namespace
 
 // Objects in the making of an object stream: a table of numbers and offsets, then the objects, each behind a separator.
 class GADocWriter::ObjectStream {
@@ -116,18 +127,18 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
 }
 
 std::vector<GAObjectID> GADocWriter::PrepareToLinearize() {
-    static const GNameKey kRoot("Root");
+    static const GNameKey kRoot("Root"), kOutlines("Outlines");
     const GADict catalog = factory_.GetCatalog();
     if (catalog.IsDirect() && !doc_.IsWritable()) return {};
     const std::vector<GAObjectID> pages = GAFlattenPageTree(catalog);
     if (pages.empty()) return {};
     GAMakeStreamLengthsDirect(trailer_);
-    if (catalog.IsDirect()) {
-        // It must be the first object. The document keeps the one it has, in case the save fails.
-        const GADict object = factory_.NewDict(GAStorage::Indirect);
-        GAShallowCloneStrategy().CloneContents(catalog, object, GADoc(doc_));
-        std::ranges::find(trailer_, kRoot, &GATrailerEntries::value_type::first)->second = object;
-    }
+    // Hints point at the outlines, and the catalog must be the first object. The document keeps the catalog that it
+    // has, in case the save fails.
+    const GADict outlines = GAAsDict(catalog.Get(kOutlines));
+    if (outlines.IsSet() && outlines.IsDirect() && doc_.IsWritable()) catalog.Put(kOutlines, MakeIndirect(outlines));
+    if (catalog.IsDirect())
+        std::ranges::find(trailer_, kRoot, &GATrailerEntries::value_type::first)->second = MakeIndirect(catalog);
     return pages;
 }
 

@@ -12,7 +12,8 @@ class GADocNativeImp;
 
 // Writes a document as a new file, or what changed in it as a section to be appended to its file. Objects are loaded
 // one by one, so that the document may be larger than memory. Only a linearised save changes the document: pages get
-// what they inherit, and streams a direct "Length", and that stays when the save fails.
+// what they inherit, and streams a direct "Length" and the outlines an object of their own, and that stays when the
+// save fails.
 class GADocWriter {
   public:
     // previous is the offset of the newest cross-reference section of the file that is appended to; none for a new

@@ -475,11 +475,12 @@ TEST_P(GADocWriterTest, ACatalogInTheTrailerCanBeLinearized) {
     UseBytes(GMakeTestPdf(R"(
         2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
         3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 7 7] >> endobj
-        trailer << /Root << /Type /Catalog /Pages 2 0 R >> >>)",
+        trailer << /Root << /Type /Catalog /Pages 2 0 R /Outlines << /Count 0 >> >> >>)",
                           GetParam()));
     doc.Save(With(kLinearize));
     EXPECT_TRUE(doc.GetImp()->IsLinearized());
     EXPECT_EQ(Get("Pages").GetType(), GAType::Dict);
+    EXPECT_TRUE(Get("Outlines").IsIndirect());
 }
 
 }  // namespace
