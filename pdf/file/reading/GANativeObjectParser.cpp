@@ -135,6 +135,8 @@ GANativeObjectParser::Value GANativeObjectParser::ParseInteger(bool mayBeHeader)
         if (next == GASyntaxToken::ObjectHeader) {
             if (!mayBeHeader) ThrowSyntaxError();
             if (header_.IsDirect()) header_ = MakeID(number, scanner_.GetInteger());
+            wasEmpty_ = scanner_.TakeEndKeyword();
+            if (wasEmpty_) ThrowSyntaxError();
             return {};
         }
         pending_ = next;

@@ -33,6 +33,8 @@ class GANativeObjectParser {
     // The "n g obj" before the object, the empty identifier without one. The object carries it too, but for the null
     // object and references, which name another object.
     const GAObjectID& GetHeader() const { return header_; }
+    // After a failure: whether there was nothing at all between the header and "endobj".
+    bool WasEmpty() const { return wasEmpty_; }
 
   private:
     using Value = GSharedObject<GAObjectNativeImp>;
@@ -49,6 +51,7 @@ class GANativeObjectParser {
     const bool fromFile_;
     GAObjectScanner scanner_;
     GAObjectID header_;
+    bool wasEmpty_ = false;
     // Read to see what the number before it is, and not taken yet.
     std::optional<GASyntaxToken> pending_;
 };

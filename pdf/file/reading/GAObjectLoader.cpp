@@ -15,6 +15,7 @@
 #include "pdf/file/storage/GAPDFFile.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/bodies/GANativeIndirectReference.h"
+#include "pdf/objects/values/GANull.h"
 #include "pdf/objects/values/GAStream.h"
 
 namespace {
@@ -106,7 +107,8 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::Parse(GInStream& input, const G
         return !parser.GetHeader().IsDirect() && parser.GetHeader() == id ? object : Value();
     } catch (const GASimpleException& exception) {
         if (exception.GetCode() != kGAErrorParser) throw;
-        return {};
+        // An empty object holds nothing that could be lost.
+        return parser.WasEmpty() && parser.GetHeader() == id ? GANull().GetImp()->AsNative() : nullptr;
     }
 }
 

@@ -158,6 +158,11 @@ bool GAObjectScanner::TakeStreamKeyword() {
     return input_.Take("\r\n") || input_.Take("\n") || input_.Take("\r");
 }
 
+bool GAObjectScanner::TakeEndKeyword() {
+    SkipSpaceAndComments();
+    return input_.Take("endobj");
+}
+
 GASyntaxToken GAObjectScanner::ScanName() {
     input_.Advance();
     bytes_.SetLength(0);

@@ -44,6 +44,8 @@ class GAObjectScanner {
     bool IsAtDigit();
     // Takes the keyword that ends a stream's dictionary and its line end, if they come next.
     bool TakeStreamKeyword();
+    // The same for the keyword that ends an object.
+    bool TakeEndKeyword();
 
     // The value of the last token. The bytes stay valid until the next call of Next.
     int64_t GetInteger() const { return integer_; }

@@ -319,6 +319,8 @@ TEST_P(GADocWriterTest, WhatCannotBeReadFailsAFullSave) {
     doc.Save(With(kAppend));
     doc.GetCatalog().Remove(GNameKey("A"));
     doc.Save({});
+    Use("/Empty 2 0 R", "2 0 obj endobj");
+    doc.Save({});
 
     // A table that is numbered from 1 leaves out the first object.
     const std::string objects = "%PDF-1.4\n1 0 obj (scan) endobj\n2 0 obj << /A 1 0 R >> endobj\n";
