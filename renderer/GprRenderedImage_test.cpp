@@ -211,6 +211,13 @@ TEST_F(RenderedImage, LinesWithoutWidthInCellsAreOnePixelWide) {
     EXPECT_EQ(std::ranges::count_if(samples, [](double gray) { return gray < 0.05; }), 1000);
 }
 
+TEST_F(RenderedImage, LargeCellsLeaveNoSeams) {
+    for (const std::string matrix : {"1.01 0 0 1.01 0.2 0.3", "0.8 0.6 -0.6 0.8 0 0"}) {
+        const Page page{kTiled, "0 0 60 60 re f", "/BBox [0 0 60 60] /XStep 60 /YStep 60 /Matrix [" + matrix + "]"};
+        EXPECT_LT(std::ranges::max(Paint(page, 100, 100)), 0.03) << matrix;
+    }
+}
+
 TEST_F(RenderedImage, GradientsWithALongAxisHaveAllTheirLevels) {
     const Samples samples = Paint({"/Long sh"}, 100, 1);
     for (size_t x = 0; x < 100; ++x) ASSERT_NEAR(samples[x], 1 - (x + 0.5) / 100, 0.006) << x;

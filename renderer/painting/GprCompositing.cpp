@@ -344,6 +344,27 @@ void GprRaster::CompositeGroup(const GprScanlines& mask, const GprRaster& group,
     compositor.PaintRaster(mask, group, settings);
 }
 
+void GprRaster::AddPiece(const GprScanlines& mask, const GprRaster& piece) {
+    const GprPixelRect common = GprIntersectRects(rect_, piece.rect_);
+    ForEachSpan(mask, [&](int32_t x0, int32_t x1, int32_t y, const uint8_t* covers, uint8_t cover) {
+        const GprPixelRect span = GprIntersectRects(common, {x0, y, x1, y + 1});
+        for (int32_t x = span.x0; x < span.x1; ++x) {
+            const size_t from = piece.IndexOf(x, y), i = IndexOf(x, y);
+            const double shape = std::min(piece.shape_[from], (covers ? covers[x - x0] : cover) / 255.0);
+            const double added = shape * piece.opacity_[from];
+            if (added == 0) continue;
+            const double overlap = std::max(shape_[i] + shape - 1, 0.0);
+            const double alpha = (shape_[i] - overlap * piece.opacity_[from]) * opacity_[i] + added;
+            for (size_t j = 0; j < channels_; ++j) {
+                double& sample = samples_[i * channels_ + j];
+                sample += added / alpha * (piece.samples_[from * channels_ + j] - sample);
+            }
+            shape_[i] += shape - overlap;
+            opacity_[i] = Clamp(alpha / shape_[i]);
+        }
+    });
+}
+
 void GprRaster::CompositeColorThroughMask(const GprScanlines& mask, const GprPaintColor& color,
                                           const GprCompositeParams& params, GprBlendMode mode,
                                           const GprOverprintSelection& selection) {

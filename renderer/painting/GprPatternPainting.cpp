@@ -94,7 +94,12 @@ void GprObjectBlender::PaintCellsInPlace(GprTilingCellIterator& cells, GOTilingC
         GOProcessingScope scope(place);
         const auto cell =
             PaintWithChildBlender(*pattern.GetContent(), box.GetEdges(), true, out.GetColorContext(), {ink});
-        if (cell) out.CompositeGroup(box, *cell, GprPaintSettings(), {}, GprBlendMode::Normal);
+        if (!cell) continue;
+        if (cells.IsUpright()) {
+            out.CompositeGroup(box, *cell, GprPaintSettings(), {}, GprBlendMode::Normal);
+        } else {
+            out.AddPiece(box, *cell);
+        }
     }
 }
 

@@ -28,6 +28,7 @@ GprTilingCellIterator::GprTilingCellIterator(GOTilingColorSpace& pattern, const 
     pattern.GetMatrix(patternMatrix_);
     const GMatrix toDevice = patternMatrix_ * matrix;
     if (mask.IsEmpty() || !GprIsInvertible(toDevice)) return;
+    isUpright_ = (toDevice.b == 0 && toDevice.c == 0) || (toDevice.a == 0 && toDevice.d == 0);
     tiling_ = GprTiling::Of(pattern, toDevice);
     const auto& [box, xStep, yStep] = tiling_;
     if (box.GetWidth() <= 0 || box.GetHeight() <= 0) return;

@@ -30,12 +30,15 @@ class GprTilingCellIterator {
     void CellMatrix(GprScanlines& cellMask, GMatrix& cellMatrix);
 
     const GprTiling& GetTiling() const { return tiling_; }
+    // Whether the sides of the cells run along rows and columns of pixels.
+    bool IsUpright() const { return isUpright_; }
     bool HasCells() const { return columns_ > 0 && rows_ > 0; }
 
   private:
     GMatrix patternMatrix_, matrix_;
     GprPixelRect area_;
     GprTiling tiling_{};
+    bool isUpright_ = false;
     double firstColumn_ = 0, firstRow_ = 0;
     int32_t columns_ = 0, rows_ = 0;
     int32_t column_ = -1, row_ = 0;  // counted from the first

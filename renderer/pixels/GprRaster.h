@@ -79,6 +79,9 @@ class GprRaster {
     // The same for a group whose content was clipped to the mask's edges already.
     void CompositeGroup(const GprScanlines& mask, const GprRaster& group, const GprPaintSettings& settings,
                         const GprCompositeParams& params, GprBlendMode mode);
+    // A piece of a tiling whose edges are slanted, in the same channels. Where it shares a pixel with what is there, or
+    // with the edge of the mask, the two are taken to abut: composited, they would leave a seam.
+    void AddPiece(const GprScanlines& mask, const GprRaster& piece);
     void CompositeColorThroughMask(const GprScanlines& mask, const GprPaintColor& color,
                                    const GprCompositeParams& params, GprBlendMode mode,
                                    const GprOverprintSelection& selection);
