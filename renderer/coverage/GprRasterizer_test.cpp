@@ -129,7 +129,8 @@ TEST(GprRasterizer, ThinLinesShow) {
 }
 
 TEST(GprRasterizer, EndsWhateverItIsGiven) {
-    constexpr double kInfinity = std::numeric_limits<double>::infinity(), kNaN = std::nan("");
+    constexpr double kInfinity = std::numeric_limits<double>::infinity();
+    constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
     GPathData wild = Line({0, 3}, {12, 3});
     wild.CurveTo({kInfinity, 0}, {1, kNaN}, {5, 5});
     wild.CurveTo({1e300, 0}, {-1e300, 9}, {1e18, 5});
