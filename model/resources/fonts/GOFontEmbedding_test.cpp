@@ -81,6 +81,8 @@ const Case kCases[] = {
     {"Type1", "/Subtype /Type1 /BaseFont /Symbol /FontDescriptor << /Flags 32 >>", "FontFile"},
     {"TrueType", "/Subtype /TrueType /BaseFont /Squares /Encoding /MacRomanEncoding", "FontFile2"},
     {"AliasOfTheRightFormat", "/Subtype /TrueType /BaseFont /TimesNewRoman /Encoding /WinAnsiEncoding", "FontFile2"},
+    {"Instance", "/Subtype /MMType1 /BaseFont /ProbeMM_700_", "FontFile3", "Type1C"},
+    {"CIDs", MakeComposite("CIDFontType0", "ProbeCID", "Identity"), "FontFile3", "CIDFontType0C"},
     {"GlyphNumbers", MakeComposite("CIDFontType2", "Squares", "Identity"), "FontFile2"},
     {"ThroughUnicode", MakeComposite("CIDFontType2", "Squares", "Identity", "/Encoding /Identity-H /ToUnicode 11 0 R"),
      "FontFile2"},
