@@ -17,11 +17,6 @@ GString NameKey(int32_t index) {
     return ("Name" + std::to_string(index)).c_str();
 }
 
-bool IsCIDKeyed(const GFFont& font) {
-    if (GFFontCFF::IsCompatible(font)) return GFFontCFF(font).IsCIDFont();
-    return GFFontType1::IsCompatible(font) && GFFontType1(font).IsCIDFont();
-}
-
 }  // namespace
 
 GFFileInfo::GFFileInfo(const GPathName& path, const GFParsedStream& stream, const GDateTime& date)
@@ -49,7 +44,7 @@ GFFileInfo::GFFileInfo(const GPathName& path, const GFFontCollection& collection
 void GFFileInfo::DescribeFont(const GFParsedStream& stream) {
     const GFFont font(stream);
     font.GetImp().GetFSType(fsType_);
-    isCIDFont_ = IsCIDKeyed(font);
+    isCIDFont_ = GFIsCIDFont(font);
     glyphCount_ = font.GetGlyphCount();
     font.GetNames(names_);
 }

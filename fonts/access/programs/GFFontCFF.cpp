@@ -4,6 +4,7 @@
 #include <freetype/ftcid.h>
 
 #include "fonts/access/programs/GFFontPrograms.h"
+#include "fonts/access/programs/GFFontType1.h"
 #include "foundation/streams/GInStream.h"
 
 const GFCFFStems& GFFontCFFImp::GetStems() {
@@ -65,4 +66,9 @@ bool GFFontCFF::IsCIDFont() const {
 
 void GFFontOTFCFF::GetCFFStream(std::unique_ptr<GInStream>& stream) const {
     stream = GFOpenBytes(GFReadSfntTable(GetImp(), kGFTableCFF));
+}
+
+bool GFIsCIDFont(const GFFont& font) {
+    if (GFFontCFF::IsCompatible(font)) return GFFontCFF(font).IsCIDFont();
+    return GFFontType1::IsCompatible(font) && GFFontType1(font).IsCIDFont();
 }

@@ -67,3 +67,6 @@ class GFFontOTFCFF : public GFTypedStream<GFFontOTFCFFImp, &GFKinds::fontOTFCFF,
     // Replaces the stream by one over the CFF font alone.
     void GetCFFStream(std::unique_ptr<GInStream>& stream) const;
 };
+
+// Whether a font of any format has its glyphs by CIDs.
+bool GFIsCIDFont(const GFFont& font);

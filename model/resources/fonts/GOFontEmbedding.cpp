@@ -78,7 +78,7 @@ bool MayEmbed(const GOLoadedFont& loaded, GOFontKind kind) {
     const GFFont& font = loaded.font;
     if (loaded.isStandIn || font.IsGlyphAccessRestricted() || !font.IsEmbeddingAllowed(kShowAndPrint)) return false;
     if (kind == GOFontKind::TrueType || kind == GOFontKind::Type0TrueType) return IsTrueType(font);
-    return !IsTrueType(font) && GOIsCIDFont(font) == (kind == GOFontKind::Type0CFF);
+    return !IsTrueType(font) && GFIsCIDFont(font) == (kind == GOFontKind::Type0CFF);
 }
 
 GBuffer ReadProgram(const GFFont& font) {
@@ -106,7 +106,7 @@ GADict DescribeProgram(const GADoc& doc, const GFFont& program, const GBuffer& b
         PutNumber(dict, "Length2", encrypted);
         PutNumber(dict, "Length3", trailer);
     } else {
-        PutName(dict, "Subtype", GOIsCIDFont(program) ? "CIDFontType0C" : "Type1C");
+        PutName(dict, "Subtype", GFIsCIDFont(program) ? "CIDFontType0C" : "Type1C");
     }
     return dict;
 }

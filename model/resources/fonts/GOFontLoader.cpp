@@ -4,7 +4,6 @@
 #include <cmath>
 #include <string>
 
-#include "fonts/access/programs/GFFontCFF.h"
 #include "fonts/access/programs/GFFontMMType1.h"
 #include "fonts/access/programs/GFGlyph.h"
 #include "foundation/GGuards.h"
@@ -99,11 +98,6 @@ const char* ChooseStandardFont(const GADict& dict) {
 }
 
 }  // namespace
-
-bool GOIsCIDFont(const GFFont& font) {
-    if (GFFontCFF::IsCompatible(font)) return GFFontCFF(font).IsCIDFont();
-    return GFFontType1::IsCompatible(font) && GFFontType1(font).IsCIDFont();
-}
 
 GFGlyph GOFitGlyph(const GFGlyph& glyph, double width) {
     constexpr double kUnnoticed = 0.02, kNarrowest = 0.5, kWidest = 1.5;

@@ -19,6 +19,3 @@ GOLoadedFont GOLoadFont(const GADict& dict, GOFontKind kind);
 // The glyph of a font that stands in for another, made as wide as the PDF lays out the text: letters of a narrow font
 // would run into each other, and those of a wide one would fall apart.
 GFGlyph GOFitGlyph(const GFGlyph& glyph, double width);
-
-// Whether the font has its glyphs by CIDs.
-bool GOIsCIDFont(const GFFont& font);

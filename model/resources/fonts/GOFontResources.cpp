@@ -42,5 +42,5 @@ bool GOFontResource::NeedsCompositeFont(const GFFont& font, bool allGlyphs, cons
         return !text.IsEmpty() &&
                !text.EncodeFirstLossless(bytes, {GWinAnsiEncoding::GetGlobal(), GMacRomanEncoding::GetGlobal()});
     }
-    return GOIsCIDFont(font) || (allGlyphs && GFFontCFF::IsCompatible(font) && font.GetGlyphCount() > kSimpleCodes);
+    return GFIsCIDFont(font) || (allGlyphs && GFFontCFF::IsCompatible(font) && font.GetGlyphCount() > kSimpleCodes);
 }

@@ -1,5 +1,6 @@
 #include "model/resources/fonts/GOType0FontResourceImp.h"
 
+#include "fonts/access/programs/GFFontCFF.h"
 #include "foundation/GGuards.h"
 #include "foundation/streams/GInStream.h"
 #include "model/resources/fonts/GOFontEncoding.h"
@@ -72,7 +73,7 @@ GOLoadedFont GOType0FontResourceImp::LoadFont() {
     } else {
         const bool isOwnTrueType = kind_ == GOFontKind::Type0TrueType && !loaded.isAlias && !loaded.isStandIn &&
                                    loaded.font.CanBe(GFKinds::Get().fontTrueType);
-        encoding_->SetGlyphsFromText(!isOwnTrueType && !GOIsCIDFont(loaded.font));
+        encoding_->SetGlyphsFromText(!isOwnTrueType && !GFIsCIDFont(loaded.font));
     }
     return loaded;
 }
