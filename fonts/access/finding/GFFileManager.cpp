@@ -1,104 +1,12 @@
 #include "fonts/access/finding/GFFileManager.h"
 
 #include <algorithm>
-#include <string_view>
 #include <utility>
 
+#include "fonts/access/finding/GFInfoCache.h"
 #include "fonts/access/finding/GFParsedStreamManager.h"
 #include "fonts/access/programs/GFFontCollection.h"
-#include "foundation/encodings/GUTF8Encoding.h"
-#include "foundation/streams/GBin2TextStream.h"
-#include "foundation/streams/GMemoryInStream.h"
-#include "foundation/streams/GText2BinStream.h"
-#include "platform/files/GFileInStream.h"
-#include "platform/files/GFileOutStream.h"
 #include "platform/files/GFileSystem.h"
-
-namespace {
-
-constexpr const char* kVersionKey = "FontInfoCacheVersion";
-constexpr const char* kVersion = "4";
-constexpr int32_t kLargestCache = 64 * 1024 * 1024;
-
-}  // namespace
-
-// The text of the cache file, whose records are parsed when they are wanted.
-class GFFileManager::Cache {
-  public:
-    explicit Cache(const GPathName& path) {
-        GFileInStream(path).Read(bytes_, kLargestCache);
-        std::string_view text = bytes_.GetView();
-        for (size_t end; (end = text.find(kEnd)) != text.npos; text.remove_prefix(end)) {
-            end += kEnd.size();
-            records_.push_back(text.substr(0, end));
-        }
-        isWhole_ = text.find_first_not_of("\r\n") == text.npos;
-        GDictionary version;
-        const GString* number = ReadNext(version) ? version.Find(kVersionKey) : nullptr;
-        if (!number || *number != kVersion) records_.clear();
-    }
-
-    // Of the records that were not read yet.
-    bool ReadNext(GDictionary& block) {
-        while (next_ < records_.size() && records_[next_].empty()) ++next_;
-        return next_ < records_.size() && Read(next_, block);
-    }
-    bool ReadNextNamed(std::string_view name, size_t& position, GDictionary& block) {
-        while (position < records_.size() && !MayBeNamed(records_[position], name)) ++position;
-        return position < records_.size() && Read(position, block);
-    }
-
-    // Those that the described files lie in, as the cache writes them; none when the end of the cache is missing.
-    std::vector<std::string_view> GetFolders() const {
-        std::vector<std::string_view> folders;
-        for (const std::string_view record : records_) {
-            std::string_view file = isWhole_ ? ValueAt(record, record.find("\"File\"")) : "";
-            file = file.substr(0, std::min(file.rfind('/'), file.size()));
-            if (!file.empty() && std::ranges::find(folders, file) == folders.end()) folders.push_back(file);
-        }
-        return folders;
-    }
-
-  private:
-    static constexpr std::string_view kEnd = "#ENDDICT";
-
-    bool Read(size_t index, GDictionary& block) {
-        const std::string_view record = std::exchange(records_[index], {});
-        GMemoryInStream bytes(GBuffer::Borrow(record.data(), static_cast<int32_t>(record.size())));
-        GBin2TextStream text(bytes, GUTF8Encoding::GetGlobal());
-        return GReadDictionaryBlock(block, text);
-    }
-
-    // The text behind a key, up to its closing quote.
-    static std::string_view ValueAt(std::string_view record, size_t key) {
-        const size_t start = key == record.npos ? key : record.find("\" \"", key);
-        if (start == record.npos) return {};
-        return record.substr(start + 3, record.find('"', start + 3) - start - 3);
-    }
-
-    // Names that aren't plain may be written in several ways, so they are left to the index.
-    static bool IsSameName(std::string_view written, std::string_view normalized) {
-        size_t i = 0;
-        for (const char c : written) {
-            if (c == '\\' || static_cast<uint8_t>(c) >= 0x80) return true;
-            if (kIgnoredInFontNames.find(c) != kIgnoredInFontNames.npos) continue;
-            const char lower = c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-            if (i == normalized.size() || normalized[i++] != lower) return false;
-        }
-        return i == normalized.size();
-    }
-    static bool MayBeNamed(std::string_view record, std::string_view normalized) {
-        for (size_t key = 0; (key = record.find("\"Name", key)) != record.npos; ++key) {
-            if (IsSameName(ValueAt(record, key), normalized)) return true;
-        }
-        return false;
-    }
-
-    GBuffer bytes_;
-    std::vector<std::string_view> records_;  // empty once they are read
-    size_t next_ = 0;
-    bool isWhole_ = false;
-};
 
 GFFileManager::GFFileManager() = default;
 
@@ -134,7 +42,7 @@ void GFFileManager::Finish() {
 }
 
 void GFFileManager::OpenCache() {
-    if (!cache_) cache_ = std::make_unique<Cache>(cachePath_);
+    if (!cache_) cache_ = std::make_unique<GFInfoCache>(cachePath_);
 }
 
 bool GFFileManager::ReadCacheRecord() {
@@ -165,9 +73,7 @@ bool GFFileManager::IsCacheCurrent() {
 bool GFFileManager::DescribesAllFolders() try {
     OpenCache();
     GArray<GString> described;
-    for (const std::string_view name : cache_->GetFolders()) {
-        GPathName folder(GString(GBuffer(name), GUTF8Encoding::GetGlobal(), true));
-        if (folder.IsRelative()) folder = cachePath_.GetParent().Combine(folder);
+    for (const GPathName& folder : cache_->GetFolders()) {
         if (GFileSystem::IsNewer(folder, cachePath_)) return false;
         described.Append(folder.GetPathString());
     }
@@ -178,9 +84,7 @@ bool GFFileManager::DescribesAllFolders() try {
 }
 
 void GFFileManager::TakeFromCache(const GString& name) {
-    const GBuffer wanted = name.EncodeToBuffer(GUTF8Encoding::GetGlobal());
-    GDictionary block;
-    for (size_t position = 0; cache_->ReadNextNamed(wanted.GetView(), position, block);) {
+    for (GDictionary block; cache_->ReadNextNamed(name, block);) {
         const Record record = GMakeShared<GFFileInfoCached>();
         record->Read(block, cachePath_.GetParent());
         record->SetConfirmed(true);
@@ -353,18 +257,11 @@ bool GFFileManager::ContainsInfo(const GFFileInfo& info) const {
 // False when it failed and should be tried again.
 bool GFFileManager::WriteCache() try {
     if (cachePath_.IsEmpty() || isCacheReadOnly_ || !isCacheOld_) return true;
-    GText2BinStream text(std::make_unique<GFileOutStream>(cachePath_, true), GUTF8Encoding::GetGlobal());
-    GDictionary block;
-    block.Put(kVersionKey, kVersion);
-    GWriteDictionaryBlock(block, text);
+    std::vector<const GFFileInfo*> all;
     for (const auto& [path, records] : byPath_) {
-        for (int32_t i = records.GetCount() - 1; i >= 0; --i) {
-            block.RemoveAll();
-            records[i]->Write(block, cachePath_.GetParent());
-            GWriteDictionaryBlock(block, text);
-        }
+        for (int32_t i = records.GetCount() - 1; i >= 0; --i) all.push_back(records[i].Get());
     }
-    text.Flush();
+    GFInfoCache::Write(cachePath_, all);
     isCacheOld_ = false;
     return true;
 } catch (const GException&) {

@@ -10,6 +10,8 @@
 #include "foundation/signals/GIdleTimeManager.h"
 #include "platform/files/GFileSystemIterator.h"
 
+class GFInfoCache;
+
 // Knows the fonts and CMaps in some folders and finds them by name.
 //
 // Folders are only noted when they are added. Their files are opened and described while the program is idle, at the
@@ -45,7 +47,6 @@ class GFFileManager : public GIdleTimeClient {
 
   private:
     using Record = GSharedObject<GFFileInfoCached>;
-    class Cache;
 
     void OpenCache();
     bool IsCacheCurrent();
@@ -75,7 +76,7 @@ class GFFileManager : public GIdleTimeClient {
     GPathName cachePath_;
     bool isCacheReadOnly_ = false;
     bool isCacheUnread_ = false;
-    std::unique_ptr<Cache> cache_;  // while it is being read
+    std::unique_ptr<GFInfoCache> cache_;  // while it is being read
     std::optional<bool> isCacheCurrent_;
     bool isCacheOld_ = false;
     bool isStaleCheckDone_ = true;

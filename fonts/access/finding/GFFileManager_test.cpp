@@ -134,6 +134,17 @@ TEST_F(FontFolders, AreNotReadWhileAReadOnlyCacheIsCurrent) {
     EXPECT_TRUE(Has(*Open(true), "NimbusSans-Italic")) << "the end of the cache is missing";
 }
 
+TEST_F(FontFolders, AreFoundThroughACacheThatWasEdited) {
+    fs::copy_file(kOpenType / "P052-Roman.otf", folder / "Fonts/c.otf");
+    ASSERT_TRUE(Open()->Update());
+    std::ifstream in(folder / "cache");
+    std::string text(std::istreambuf_iterator<char>(in), {});
+    text.insert(text.find("\"File\""), "\"Note\" \"" + std::string(30, 'x') + "\"\r");
+    std::ofstream(folder / "cache") << text;
+    const auto files = Open(true);
+    EXPECT_TRUE(Has(*files, "NimbusSans-Bold") && Has(*files, "P052-Roman"));
+}
+
 TEST_F(FontFolders, ChainCMaps) {
     GFParsedStreamManagerFiles manager(Open());
     GFCMapCID cmap;
