@@ -106,8 +106,7 @@ void GOContentParser::ReadTokens(GOTextParser& text) {
         try {
             if (!inText_ && BeginsText(token)) {
                 inText_ = true;
-                text.HandleToken(GOToken::BT);
-                if (token == GOToken::BT) continue;
+                if (token != GOToken::BT) text.ResumeTextObject();
             }
             if (inText_ && token != GOToken::ArrayStart && text.HandleToken(token)) continue;
             HandleToken(token);

@@ -83,6 +83,10 @@ void GOSimpleTextParser::BeginTextObject() {
     SetLineMatrix(GMatrix());
 }
 
+void GOSimpleTextParser::ResumeTextObject() {
+    textObjectID_ = parser_.GetContent().NextID();
+}
+
 void GOSimpleTextParser::EndTextObject() {
     FlushText();
     endOf_ = nullptr;

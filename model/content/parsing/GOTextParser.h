@@ -24,6 +24,8 @@ class GOTextParser {
     virtual const GMatrix& GetTextMatrix() = 0;
     // Finishes the text that is being gathered. Also called at the end of the content, for content without an ET.
     virtual void FlushText() = 0;
+    // For text without a BT before it: as in other viewers, it goes on from the last line.
+    virtual void ResumeTextObject() = 0;
 };
 
 // Gathers consecutive strings into one text, until an operator ends it.
@@ -39,6 +41,7 @@ class GOSimpleTextParser : public GOTextParser {
     bool HandleToken(GOToken token) override;
     const GMatrix& GetTextMatrix() override;
     void FlushText() override;
+    void ResumeTextObject() override;
 
   private:
     void BeginTextObject();

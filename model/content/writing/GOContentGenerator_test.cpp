@@ -79,6 +79,7 @@ TEST(GOContentGeneratorTest, WritesOnlyWhatChanges) {
         {"q BT /F 9 Tf (a) Tj ET Q BT (b) Tj ET", "q\n0 g\nBT\n0 Tr\n/F1 9 Tf\n1 0 0 1 0 0 Tm\n[(a)] TJ\nET\nQ\n"},
         {"1 0 0 RG 5 w BT /T3 9 Tf (a) Tj ET",
          "q\n0 g\n1 0 0 RG\n5 w\nBT\n0 Tr\n/F1 9 Tf\n1 0 0 1 0 0 Tm\n[(a)] TJ\nET\nQ\n"},
+        {"BT /F 9 Tf 5 5 Td ET 1 1 Td (a) Tj", "q\n0 g\nBT\n0 Tr\n/F1 9 Tf\n1 0 0 1 6 6 Tm\n[(a)] TJ\nET\nQ\n"},
         {"/R#20I ri 0 0 1 1 re f", "q\n/R#20I ri\n0 g\n0 0 1 1 re\nf\nQ\n"},
     };
     for (const auto& test : cases) {
