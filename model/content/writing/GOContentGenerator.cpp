@@ -14,6 +14,7 @@
 #include "model/content/elements/GOMark.h"
 #include "model/content/forms/GOForm.h"
 #include "model/content/forms/GOPSXObject.h"
+#include "model/content/forms/GOXObjectResource.h"
 #include "model/content/paths/GOPath.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOLineState.h"
@@ -398,7 +399,11 @@ void GOContentGenerator::BeginForm(GOForm& form) {
         form.SetFormGraphicsState(state);
         form.RegenerateContent(true);
     }
-    out_.WriteResourceName(resources_.GetResourceName(*form.GetResource()));
+    // What was just written names all that it uses.
+    const bool isSelfContained = isChanged && !form.GetResourceManager()->HasNestedContent();
+    GOXObjectResource& resource = *form.GetResource();
+    out_.WriteResourceName(isSelfContained ? resources_.GetSelfContainedName(resource)
+                                           : resources_.GetResourceName(resource));
     out_.Write("Do\n");
     PopState();
 }

@@ -293,6 +293,7 @@ TEST(GOContentGeneratorTest, KeepsWhatAChangedFormIs) {
     form.GetContent()->MarkChanged();
     Write(*document);
     EXPECT_EQ(getLayer(), layer);
+    EXPECT_EQ(GetNames(page->GetPageDict().GetDict(GNameKey("Resources")), "XObject"), "X1 ");
     GBuffer data;
     form.GetResource()->GetStream().GetData(data);
     EXPECT_EQ(data.GetView(), "q\n0 g\n0 0 5 5 re\nf\nQ\n");

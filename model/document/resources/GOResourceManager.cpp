@@ -273,6 +273,10 @@ static bool HasContent(const GOResource& resource) {
 
 GBuffer GOResourceManager::GetResourceName(GOResource& resource) {
     if (HasContent(resource)) NoteNestedContent();
+    return GetSelfContainedName(resource);
+}
+
+GBuffer GOResourceManager::GetSelfContainedName(GOResource& resource) {
     const GBuffer& name = GetOrAddName(resource);
     usedNames_.insert(name);
     GBuffer escaped;

@@ -79,6 +79,8 @@ class GOResourceManager {
     // The name of the resource in this dictionary, as content writes it but for the slash. One that isn't there yet is
     // added; a graphics state equal to one that is there goes by the name of that.
     GBuffer GetResourceName(GOResource& resource);
+    // The same for one that is known to look up no names here; see NoteNestedContent.
+    GBuffer GetSelfContainedName(GOResource& resource);
     // A new graphics state without entries, for the caller to fill and then to name.
     GOExtGStateResource* CreateExtGState();
 
