@@ -1,6 +1,7 @@
 #pragma once
 
 #include <stdio.h>
+#include <sys/wait.h>
 
 #include <stdexcept>
 #include <string>
@@ -13,10 +14,12 @@ struct TestCommand {
         if (!pipe) throw std::runtime_error("not started: " + line);
         char piece[4096];
         while (const size_t count = fread(piece, 1, sizeof piece, pipe)) output.append(piece, count);
-        succeeded = pclose(pipe) == 0;
+        const int status = pclose(pipe);
+        code = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
 
     // With its error messages.
     std::string output;
-    bool succeeded = false;
+    // -1 when a signal ended it.
+    int code = -1;
 };

@@ -80,7 +80,7 @@ void Digest(benchmark::State& state) {
     LargeDocument document(state);
     const std::string line = std::string("openssl dgst -sha256 ") + document->GetPathName().GetSystemPath();
     for (auto _ : state) {
-        if (!TestCommand(line).succeeded) state.SkipWithError("no digest");
+        if (TestCommand(line).code != 0) state.SkipWithError("no digest");
     }
 }
 

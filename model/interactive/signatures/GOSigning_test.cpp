@@ -60,7 +60,7 @@ class Signing : public TestFolder {
     }
     std::string Run(const std::string& line) {
         const TestCommand command("cd " + GetRoot() + " && " + line);
-        EXPECT_TRUE(command.succeeded) << line << "\n" << command.output;
+        EXPECT_EQ(command.code, 0) << line << "\n" << command.output;
         return command.output;
     }
     void MakeIdentity(const std::string& key, const std::string& name = "Signer") {

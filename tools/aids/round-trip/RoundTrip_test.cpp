@@ -1,41 +1,27 @@
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 
-#include <cstdio>
 #include <filesystem>
 #include <string>
 
 #include "pdf/file/GTestPdf.h"
+#include "platform/TestCommand.h"
 
 // The program as it is started, with qpdf as the judge of what it writes.
 
 namespace {
 
-struct Outcome {
-    int code;
-    std::string output;
-};
-
-Outcome RunCommand(const std::string& command) {
-    FILE* const pipe = popen((command + " 2>&1").c_str(), "r");
-    std::string output;
-    for (int c; (c = fgetc(pipe)) != EOF;) output += char(c);
-    const int status = pclose(pipe);
-    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, output};
-}
-
-Outcome RunRoundTrip(const GTestFile& in, const GTestFile& out, const std::string& steps) {
+TestCommand RunRoundTrip(const GTestFile& in, const GTestFile& out, const std::string& steps) {
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("round-trip");
-    return RunCommand("'" + program + "' " + in.GetSystemPath() + " " + out.GetSystemPath() + " " + steps);
+    return TestCommand("'" + program + "' " + in.GetSystemPath() + " " + out.GetSystemPath() + " " + steps);
 }
 
-Outcome RunQpdf(const std::string& options, const GTestFile& file) {
-    return RunCommand("qpdf " + options + " " + file.GetSystemPath());
+TestCommand RunQpdf(const std::string& options, const GTestFile& file) {
+    return TestCommand("qpdf " + options + " " + file.GetSystemPath());
 }
 
 // The page contents as any reader finds them, among all else that the file holds.
 std::string Expand(const GTestFile& file) {
-    return RunCommand(std::string("qpdf --qdf --decrypt ") + file.GetSystemPath() + " -").output;
+    return TestCommand(std::string("qpdf --qdf --decrypt ") + file.GetSystemPath() + " -").output;
 }
 
 // Inherited attributes, a form, a link, a bookmark, two equal objects and a second revision.
@@ -80,6 +66,7 @@ const Journey kJourneys[] = {
     {"Linearised", "save-linearised", "File is linearized"},
     {"Compressed", "save-compressed", "/ObjStm"},
     {"Encrypted", "save-encrypted", "AESv2"},
+    {"Titled", "title=Name save", ">Name</rdf:li>"},
     {"Edited", "write-back shuffle save shuffle write-back save-incremental", "[(in a form)] TJ"},
     {"OneAfterTheOther", "shuffle save-compressed save-linearised save-encrypted write-back save-incremental", "AESv2"},
 };
@@ -89,9 +76,9 @@ class RoundTripTest : public testing::TestWithParam<Journey> {};
 TEST_P(RoundTripTest, LeavesASoundDocument) {
     for (const GTestXRef form : {GTestXRef::Table, GTestXRef::Stream}) {
         const GTestFile in(GMakeTestPdf(MakeText("BT /F 9 Tf (first page) Tj ET /X Do"), form)), out("");
-        const Outcome trip = RunRoundTrip(in, out, GetParam().steps);
+        const TestCommand trip = RunRoundTrip(in, out, GetParam().steps);
         ASSERT_EQ(trip.code, 0) << trip.output;
-        const Outcome check = RunQpdf("--check", out);
+        const TestCommand check = RunQpdf("--check", out);
         EXPECT_EQ(check.code, 0) << check.output;
         EXPECT_EQ(RunQpdf("--show-npages", out).output, "2\n");
         const std::string seen = check.output + Expand(out);
@@ -104,12 +91,28 @@ TEST_P(RoundTripTest, LeavesASoundDocument) {
 INSTANTIATE_TEST_SUITE_P(, RoundTripTest, testing::ValuesIn(kJourneys),
                          [](const auto& test) { return test.param.name; });
 
+TEST(RoundTripSigningTest, VerifiesOnlyWhileAllSignaturesAreIntact) {
+    const GTestFile in(GMakeTestPdf(MakeText(""))), out(""), identity("");
+    const std::string path = identity.GetSystemPath(), sign = "sign=" + path;
+    const TestCommand made(
+        "openssl req -x509 -nodes -newkey rsa:2048 -subj /CN=a -keyout - | openssl pkcs12 -export -passout pass: "
+        "-out " +
+        path);
+    ASSERT_EQ(made.code, 0) << made.output;
+    unsetenv("PASS_PHRASE");
+    EXPECT_EQ(RunRoundTrip(in, out, "verify").output, "2450 no field is signed\n");
+    EXPECT_EQ(RunRoundTrip(in, out, sign + " save " + sign + " save-incremental verify").code, 0);
+    EXPECT_EQ(RunQpdf("--check", out).code, 0);
+    EXPECT_EQ(RunRoundTrip(in, out, sign + " save " + sign + " save verify").output,
+              "2450 signature not intact: Signature1\n");
+}
+
 TEST(RoundTripFailureTest, LeavesTheFileAsItWas) {
     const GTestFile in(GMakeTestPdf(MakeText("/Missing Do"))), out("");
-    const Outcome trip = RunRoundTrip(in, out, "shuffle write-back save");
+    const TestCommand trip = RunRoundTrip(in, out, "shuffle write-back save");
     EXPECT_EQ(trip.code, 1);
     EXPECT_TRUE(trip.output.starts_with("1111002 ")) << trip.output;
-    EXPECT_EQ(RunCommand(std::string("cmp ") + in.GetSystemPath() + " " + out.GetSystemPath()).code, 0);
+    EXPECT_EQ(TestCommand(std::string("cmp ") + in.GetSystemPath() + " " + out.GetSystemPath()).code, 0);
     EXPECT_EQ(RunRoundTrip(in, out, "no-such-step").code, 2);
 }
 
