@@ -311,6 +311,20 @@ TEST_P(GADocWriterTest, RefusesTargets) {
     reader.Close();
 }
 
+TEST_P(GADocWriterTest, AReplacedFileKeepsItsOwnerAndMode) {
+    // Only the administrator may give a file away.
+    const uid_t owner = getuid() == 0 ? 1234 : getuid();
+    const gid_t group = getuid() == 0 ? 1234 : getgid();
+    ASSERT_EQ(chown(path.GetSystemPath(), owner, group), 0);
+    ASSERT_EQ(chmod(path.GetSystemPath(), 0640), 0);
+    doc.Save({});
+    struct stat saved;
+    ASSERT_EQ(stat(path.GetSystemPath(), &saved), 0);
+    EXPECT_EQ(saved.st_uid, owner);
+    EXPECT_EQ(saved.st_gid, group);
+    EXPECT_EQ(saved.st_mode & 0777, 0640u);
+}
+
 TEST_P(GADocWriterTest, WhatCannotBeReadFailsAFullSave) {
     Use("/A [2 0 R]", "2 0 obj << /X --3 >> endobj");
     ExpectRefusal({}, 1000110);
