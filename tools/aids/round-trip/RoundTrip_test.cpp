@@ -68,6 +68,7 @@ const Journey kJourneys[] = {
     {"Encrypted", "save-encrypted", "AESv2"},
     {"Titled", "title=Name save", ">Name</rdf:li>"},
     {"Edited", "write-back shuffle save shuffle write-back save-incremental", "[(in a form)] TJ"},
+    {"WithFonts", "embed-fonts save", "/Subtype /Type1C"},
     {"OneAfterTheOther", "shuffle save-compressed save-linearised save-encrypted write-back save-incremental", "AESv2"},
 };
 
