@@ -6,7 +6,6 @@
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GODocumentImp.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/document/GOObjectImpFactory.h"
 #include "model/document/GTestDocument.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GAValues.h"
@@ -26,7 +25,7 @@ const std::string kOutline =
     "trailer << /Root 1 0 R >>";
 
 GOBookmark* GetOutlines(GODocument& document, bool create = false) {
-    return GOObjectImpFactory::Get().CreateDocumentImp(document)->GetOutlines(create);
+    return document.GetImp().GetOutlines(create);
 }
 
 // "Root 3 (A B -1 (b1))", with a "!" where links back don't fit those forward.
