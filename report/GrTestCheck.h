@@ -85,7 +85,8 @@ class GrTestCheck : public GOVisitorBase {
     int64_t count_ = 0;
 };
 
-// A PDF value as one line, with references resolved and keys sorted. Of a stream it shows the length and a hash.
+// A PDF value as one line, with references resolved, keys sorted and numbers as a file has them. Of a stream it shows
+// the length and a hash.
 inline std::string GrPrint(const GAObject& object, int32_t depth = 0) {
     constexpr int32_t kDeepest = 14;
     if (depth > kDeepest) return "...";
@@ -100,7 +101,7 @@ inline std::string GrPrint(const GAObject& object, int32_t depth = 0) {
         case GAType::Bool:
             return object.ToBool().Get() ? "true" : "false";
         case GAType::Number:
-            data.SetRealDigits(std::round(object.ToNumber().GetReal() * 1e5) / 1e5 + 0.0, 5);
+            data.SetReal(object.ToNumber().GetReal());
             return data.GetCString();
         case GAType::Name:
             return "/" + std::string(object.ToName().GetName().GetView());

@@ -36,7 +36,7 @@
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
-// Numbers count to four decimals: a save writes five.
+// Numbers count to four decimals: content is written back with five.
 class GOContentHasher::Sum {
   public:
     uint64_t Get() const { return hash_; }
@@ -63,7 +63,7 @@ class GOContentHasher::Sum {
     }
 
   private:
-    // In two steps, as it happens to a number that is saved in between.
+    // In two steps, as it happens to a number that is written back in between.
     static double Round(double number) { return std::round(std::round(number * 1e5) / 10) + 0.0; }
 
     uint64_t hash_ = 1;
