@@ -1,6 +1,7 @@
 #include "report/store/GrRDBSlicePage.h"
 
 #include "model/content/elements/GOPageContent.h"
+#include "model/content/processing/GOProcessingContext.h"
 #include "model/document/pages/GOPage.h"
 #include "model/interactive/GOAnnotation.h"
 #include "pdf/objects/GAException.h"
@@ -57,18 +58,32 @@ void GrRDBSlicePage::SetPageIndex(int32_t index) {
     ++revision_;
 }
 
+// Signing parses all forms, and a form tells of a failure only once. So a page isn't signed ahead of a walk, which
+// would miss those failures.
+bool GrRDBSlicePage::IsBeingWalked() const {
+    return page_ && page_ == GOProcessingContext::GetCurrentPage();
+}
+
+bool GrRDBSlicePage::HasChangedContent() const {
+    return page_ && page_->GetParsedContent() && page_->GetParsedContent()->IsChanged();
+}
+
 // Empty for a page that was taken away before it could be looked at.
-GOPageSignature GrRDBSlicePage::ComputeSignature() const {
+GOPageSignature GrRDBSlicePage::ComputeSignature(GOPage* page) const {
     GOPageSignature signature;
-    if (page_ && !page_->GetPageDict().IsDead()) {
-        page_->ComputeContentSignature(signature, &owner_.GetPageSlices().GetStreamHashes());
+    if (page && !page->GetPageDict().IsDead()) {
+        page->ComputeContentSignature(signature, &owner_.GetPageSlices().GetStreamHashes());
     }
     signature.SetPageIndex(pageIndex_);
     return signature;
 }
 
 const GOPageSignature& GrRDBSlicePage::GetSignature() {
-    if (!signature_) signature_ = ComputeSignature();
+    if (!signature_) {
+        signature_ = ComputeSignature(page_.Get());
+    } else if (isStale_ && page_) {
+        RenewSignature();
+    }
     return *signature_;
 }
 
@@ -88,7 +103,8 @@ const GArray<int32_t>& GrRDBSlicePage::GetAnnotSignature() {
 }
 
 void GrRDBSlicePage::RenewSignature() {
-    GOPageSignature fresh = ComputeSignature();
+    GOPageSignature fresh = ComputeSignature(page_.Get());
+    isStale_ = false;
     const bool isSame = signature_->Compare(fresh);
     signature_ = std::move(fresh);
     if (GArray<int32_t> kinds = GetAnnotationKinds(*page_); kinds != annotationKinds_) {
@@ -118,21 +134,20 @@ void GrRDBSlicePage::Unbind() {
 void GrRDBSlicePage::UpdatePage(GOPage* page) {
     if (page_ == page) return;
     if (page_) Unbind();
-    if (!page) return;
     page_ = page;
-    try {
-        if (signature_) RenewSignature();
-    } catch (...) {
-        page_.Reset();
-        throw;
+    isStale_ = page && signature_;
+    if (!isStale_) return;
+    if (IsBeingWalked()) {
+        SetBase(base_);
+    } else {
+        RenewSignature();
     }
 }
 
 // IDs are resolved first: an object that was logged before and after an earlier finish is then one object again.
 bool GrRDBSlicePage::Finish() {
     if (!IsChanged()) return false;
-    const GOContent* content = page_ ? page_->GetParsedContent() : nullptr;
-    if (signature_ && content && content->IsChanged()) RenewSignature();
+    if (signature_ && HasChangedContent()) isStale_ = true;
     GetSignature();
     GetAnnotSignature();
     {
@@ -149,7 +164,12 @@ bool GrRDBSlicePage::Finish() {
 bool GrRDBSlicePage::MatchesBase() {
     GrRDBSlicePage* root = base_.Get();
     while (root->base_) root = root->base_.Get();
-    return root->GetSignature().Compare(GetSignature()) && base_->GetSignature().Compare(GetSignature());
+    const auto matches = [&](const GOPageSignature& own) {
+        return root->GetSignature().Compare(own) && base_->GetSignature().Compare(own);
+    };
+    if ((signature_ && !isStale_) || !IsBeingWalked() || HasChangedContent()) return matches(GetSignature());
+    const auto twin = GMakeShared<GOPage>(page_->GetDocument(), page_->GetPageDict(), pageIndex_);
+    return matches(ComputeSignature(twin.Get()));
 }
 
 bool GrRDBSlicePage::SetBase(GSharedObject<GrRDBSlicePage> base) {

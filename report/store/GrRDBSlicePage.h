@@ -40,7 +40,8 @@ class GrRDBSlicePage : public GRefCount, public GrRecordCollectionParent {
     // Null while the slice is unbound.
     GOPage* GetPage() const { return page_.Get(); }
     // Finishes with the page that the slice has, and binds it to this one or, without one, to none. When the page shows
-    // something else than the signature says, the findings for its content objects go.
+    // something else than the signature says, the findings for its content objects go: at once, or for a page that is
+    // being walked, when it is finished.
     void UpdatePage(GOPage* page);
     // Resolves and cleans what was logged since the last time. False when there was nothing.
     bool Finish();
@@ -58,7 +59,9 @@ class GrRDBSlicePage : public GRefCount, public GrRecordCollectionParent {
   private:
     friend class GrCurrentScope;
 
-    GOPageSignature ComputeSignature() const;
+    bool IsBeingWalked() const;
+    bool HasChangedContent() const;
+    GOPageSignature ComputeSignature(GOPage* page) const;
     void RenewSignature();
     void Unbind();
     bool MatchesBase();
@@ -71,6 +74,7 @@ class GrRDBSlicePage : public GRefCount, public GrRecordCollectionParent {
     GSharedObject<GOPage> page_;
     int32_t pageIndex_ = -1;
     std::optional<GOPageSignature> signature_;
+    bool isStale_ = false;  // the signature is yet to be compared with the page
     std::optional<GArray<int32_t>> annotationKinds_;
     GSharedObject<GrRDBSlicePage> base_;
     std::unique_ptr<GrRecordCollection> records_;

@@ -286,6 +286,19 @@ TEST_F(GrReportDatabaseTest, ABaseCarriesOverToUnchangedPagesOnly) {
     }
 }
 
+TEST_F(GrReportDatabaseTest, ComparingAPageTakesNoFailureAwayFromTheCheck) {
+    const GTestFile file(GMakeTestPdf(GMakePageText(
+        "0.1 w 0 0 m 9 9 l S /F Do", "/XObject << /F 10 0 R >>",
+        "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n/Missing Do\nendstream endobj")));
+    ASSERT_EQ(GrCountFindings(Check(file, database_), GrRecordType::kFailure), 1);
+    GrReportDatabase second(&database_);
+    EXPECT_EQ(GrCountFindings(Check(file, second), GrRecordType::kFailure), 1);
+
+    GODocument document(file.GetPath());
+    GrRDBSliceDoc& slice = GrTestCheck(8).CheckDocument(second, document);
+    EXPECT_EQ(slice.FindPageSlice(0)->GetRecords().GetRecords().size(), 4u);
+}
+
 TEST_F(GrReportDatabaseTest, ADamagedReportAddsNoSlice) {
     const std::string info = "/FileInfo << /OrigDocPath (x) /OrigDocID [() ()] >> ";
     const std::pair<std::string, int32_t> cases[] = {
