@@ -68,6 +68,11 @@ class Delivery(unittest.TestCase):
         fonts = {call.split('"')[1] for call in calls if "/Resources/Fonts/" in call or "/Resources/CMaps/" in call}
         self.assertEqual(len(fonts), 1, "the font cache doesn't hold")
 
+    def test_the_thumbnail_carries_neither_metadata_nor_signing(self):
+        names = subprocess.run(["nm", self.folder / "pagepreview"], capture_output=True, text=True, check=True).stdout.split()
+        self.assertIn("FT_Load_Glyph", names)
+        self.assertEqual([name for name in names if name.startswith(("xmp_", "PKCS7_"))], [])
+
     def test_relays_events(self):
         test = [sys.executable, Path(__file__).parent / "analytics-agent/agent_test.py", BUILD, "-k", "test_delivers"]
         subprocess.run(test, env={**os.environ, "AGENT": self.folder / "analytics-agent"}, check=True)
