@@ -15,6 +15,16 @@ enum GCryptError : int32_t {
     kCryptEncodingError = 10007,
 };
 
+// Texts of failures that have no code of their own. All but the first take a file's path.
+enum GCryptMessage : uint32_t {
+    kCryptMessageWithReason = 10050,
+    kCryptMessageCouldNotOpen = 10051,
+    kCryptMessageNoStructure = 10052,
+    kCryptMessageParsing = 10053,
+    kCryptMessageNoPrivateKey = 10055,
+    kCryptMessageNoCertificate = 10057,
+};
+
 // A failure of this layer; the detail, when there is one, stands in parentheses after the full message.
 class GCryptException : public GException {
   public:

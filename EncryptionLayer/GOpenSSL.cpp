@@ -5,13 +5,12 @@
 #include <cstring>
 #include <exception>
 
+#include "EncryptionLayer/GCrypt.h"
 #include "foundation/encodings/GASCIIEncoding.h"
 #include "foundation/messages/GStringTables.h"
 #include "foundation/streams/GInStream.h"
 
 namespace {
-
-constexpr int32_t kFailureText = 10050;
 
 struct StreamState {
     GInStream& stream;
@@ -55,7 +54,7 @@ const BIO_METHOD* GetStreamMethod() {
 }
 
 GString MakeText(const GString& context) {
-    GString text = GGetString(kFailureText);
+    GString text = GGetString(kCryptMessageWithReason);
     text.Substitute2(context, GString(GTakeOpenSSLError(), GASCIIEncoding::GetGlobal(), true));
     return text;
 }

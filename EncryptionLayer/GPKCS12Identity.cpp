@@ -6,23 +6,16 @@
 
 #include <cstdio>
 
+#include "EncryptionLayer/GCrypt.h"
 #include "EncryptionLayer/GOpenSSLKeys.h"
 #include "foundation/messages/GStringTables.h"
 #include "platform/files/GPathName.h"
 
 namespace {
 
-enum Text : uint32_t {
-    kCouldNotOpen = 10051,
-    kNoStructure = 10052,
-    kParsing = 10053,
-    kNoPrivateKey = 10055,
-    kNoCertificate = 10057,
-};
-
 using PKCS12Ptr = std::unique_ptr<PKCS12, GOpenSSLDeleter<PKCS12_free>>;
 
-GString MakeText(Text text, const GPathName& path) {
+GString MakeText(GCryptMessage text, const GPathName& path) {
     GString message = GGetString(text);
     message.Substitute1(path.GetDisplayPath());
     return message;
@@ -30,11 +23,11 @@ GString MakeText(Text text, const GPathName& path) {
 
 PKCS12Ptr ReadFile(const GPathName& path) {
     const std::unique_ptr<FILE, GOpenSSLDeleter<fclose>> file(std::fopen(path.GetSystemPath(), "rb"));
-    if (!file) throw GCustomException(kErrorGeneral, MakeText(kCouldNotOpen, path));
+    if (!file) throw GCustomException(kErrorGeneral, MakeText(kCryptMessageCouldNotOpen, path));
     PKCS12Ptr structure(d2i_PKCS12_fp(file.get(), nullptr));
     if (structure) return structure;
     ERR_clear_error();
-    throw GCustomException(kErrorGeneral, MakeText(kNoStructure, path));
+    throw GCustomException(kErrorGeneral, MakeText(kCryptMessageNoStructure, path));
 }
 
 bool Parse(PKCS12* structure, const char* passPhrase, GKeyPtr& key, GX509Ptr& certificate) {
@@ -73,9 +66,9 @@ GPKCS12Identity GPKCS12Identity::Load(const GPathName& path, const GBuffer& pass
         ERR_clear_error();
         parsed = Parse(structure.get(), passPhrase.GetCString(), key, certificate);
     }
-    if (!parsed) throw OpenSSLException(MakeText(kParsing, path));
-    if (!key) throw GCustomException(kErrorGeneral, MakeText(kNoPrivateKey, path));
-    if (!certificate) throw GCustomException(kErrorGeneral, MakeText(kNoCertificate, path));
+    if (!parsed) throw OpenSSLException(MakeText(kCryptMessageParsing, path));
+    if (!key) throw GCustomException(kErrorGeneral, MakeText(kCryptMessageNoPrivateKey, path));
+    if (!certificate) throw GCustomException(kErrorGeneral, MakeText(kCryptMessageNoCertificate, path));
     GPKCS12Identity identity;
     identity.privateKey_ = GPrivateKey(new GOpenSSLPrivateKeyImp(std::move(key)));
     identity.certificate_ = GX509Certificate(new GOpenSSLX509CertificateImp(std::move(certificate)));

@@ -36,8 +36,8 @@ const GLanguageList::Entry& GLanguageList::FindOrAdd(const GPathName& file) {
     GStringFileReader reader(file);
     reader.Read();
     entry.language = reader.GetLanguage();
-    GFindStringForLanguage(entry.language, 921032, entry.nameInRomanScript);
-    GFindStringForLanguage(entry.language, 921033, entry.nameInJapaneseScript);
+    GFindStringForLanguage(entry.language, kMessageNameInRomanScript, entry.nameInRomanScript);
+    GFindStringForLanguage(entry.language, kMessageNameInJapaneseScript, entry.nameInJapaneseScript);
     return entry;
 }
 

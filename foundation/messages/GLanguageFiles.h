@@ -6,6 +6,10 @@
 #include "foundation/text/GString.h"
 #include "platform/files/GPathName.h"
 
+// The texts in which a language says what it is called.
+inline constexpr uint32_t kMessageNameInRomanScript = 921032;
+inline constexpr uint32_t kMessageNameInJapaneseScript = 921033;
+
 // Translations come as string-table files (GStringFileReader) in one folder. Their names are a prefix, a version of a
 // fixed number of digits, and the id of the language, with the extension "LNG". Without a folder, none are looked for.
 struct GLanguageFiles {

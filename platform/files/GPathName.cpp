@@ -7,6 +7,7 @@
 
 #include "foundation/encodings/GUTF8Encoding.h"
 #include "foundation/messages/GException.h"
+#include "platform/GPlatformErrors.h"
 
 // The HFS notation "Data:a:b" begins with the name of a volume. This platform has one tree of folders, whose root is
 // given a fixed name there; "/Volumes/NAME" stands for every other volume.
@@ -231,7 +232,7 @@ void GPathName::SetHFSPath(const GString& text) {
 
 void GPathName::SetFromURL(const GString& text) {
     std::string path = Utf8(text);
-    if (path.starts_with("http://") || path.starts_with("ftp://")) throw GSimpleException(40090);
+    if (path.starts_with("http://") || path.starts_with("ftp://")) throw GSimpleException(kErrorURLAsPath);
     text_ = Text(Normalize(Replace(std::move(path), "\\/", ":")));
 }
 
@@ -265,7 +266,7 @@ void GPathName::AppendComponent(const GString& component) {
 }
 
 GPathName& GPathName::AppendRelative(const GPathName& relative) {
-    if (!relative.IsRelative()) throw GSimpleException(40066);
+    if (!relative.IsRelative()) throw GSimpleException(kErrorPathNotRelative);
     AppendComponent(relative.text_);
     return *this;
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "foundation/messages/GException.h"
+#include "platform/GPlatformErrors.h"
 #include "platform/GProcessInfo.h"
 
 namespace {
@@ -16,12 +17,6 @@ constexpr int32_t kFirstMessage = 8;
 constexpr int32_t kMessageKind = 1;
 constexpr int32_t kLengthsSize = 8;       // kind and length
 constexpr int32_t kSenderToPayload = 12;  // sender, id and payload length
-
-enum : int32_t {
-    kUnknownVersion = 40154,
-    kNoSpaceLeft = 40160,
-    kNoDataLeft = 40161,
-};
 
 }  // namespace
 
@@ -57,7 +52,7 @@ void GIPCChannel::CheckVersion() {
     if (ReadInt32At(0) == kVersion) return;
     // The lock is given back before the members are destroyed, but leaving the memory needs it.
     memory_.reset();
-    throw GSimpleException(kUnknownVersion);
+    throw GSimpleException(kErrorIPCVersion);
 }
 
 int32_t GIPCChannel::GetRoom() const {
@@ -83,14 +78,14 @@ int32_t GIPCChannel::WriteBytes(const void* data, int32_t count) {
 int32_t GIPCChannel::ReadInt32() {
     const Hold hold(*this);
     int32_t value;
-    if (GetRoom() < static_cast<int32_t>(sizeof value)) throw GSimpleException(kNoDataLeft);
+    if (GetRoom() < static_cast<int32_t>(sizeof value)) throw GSimpleException(kErrorNoDataLeft);
     ReadBytes(&value, sizeof value);
     return value;
 }
 
 void GIPCChannel::WriteInt32(int32_t value) {
     const Hold hold(*this);
-    if (GetRoom() < static_cast<int32_t>(sizeof value)) throw GSimpleException(kNoSpaceLeft);
+    if (GetRoom() < static_cast<int32_t>(sizeof value)) throw GSimpleException(kErrorNoSpaceLeft);
     WriteBytes(&value, sizeof value);
 }
 
@@ -100,7 +95,7 @@ void GIPCChannel::ReadBuffer(GBuffer& buffer) {
     const int32_t length = ReadInt32();
     if (length < 0 || length > GetRoom()) {
         cursor_ = start;
-        throw GSimpleException(kNoDataLeft);
+        throw GSimpleException(kErrorNoDataLeft);
     }
     buffer.SetLength(length);
     ReadBytes(buffer.GetWritableData(), length);
@@ -108,7 +103,8 @@ void GIPCChannel::ReadBuffer(GBuffer& buffer) {
 
 void GIPCChannel::WriteBuffer(const GBuffer& buffer) {
     const Hold hold(*this);
-    if (GetRoom() - static_cast<int32_t>(sizeof(int32_t)) < buffer.GetLength()) throw GSimpleException(kNoSpaceLeft);
+    if (GetRoom() - static_cast<int32_t>(sizeof(int32_t)) < buffer.GetLength())
+        throw GSimpleException(kErrorNoSpaceLeft);
     WriteInt32(buffer.GetLength());
     WriteBytes(buffer.GetData(), buffer.GetLength());
 }

@@ -3,10 +3,9 @@
 #include <utility>
 
 #include "foundation/messages/GException.h"
+#include "platform/GPlatformErrors.h"
 #include "platform/GProcessInfo.h"
 #include "platform/messaging/GIPCRegistry.h"
-
-static constexpr int32_t kNoSpaceLeft = 40160;
 
 static std::unique_ptr<GIPCManager> global;
 static int32_t uses = 0;
@@ -69,7 +68,7 @@ void GIPCManager::StartListening() {
     // Who finds an entry expects the mailbox to be there.
     const int32_t mailboxID = registry->ChooseMailboxId();
     std::shared_ptr<GIPCChannel> mailbox = GIPCChannel::CreateMailbox(processID, mailboxID);
-    if (!registry->AddEntry(processID, mailboxID)) throw GSimpleException(kNoSpaceLeft);
+    if (!registry->AddEntry(processID, mailboxID)) throw GSimpleException(kErrorNoSpaceLeft);
     mailbox_ = std::move(mailbox);
     registry_ = std::move(registry);
     Subscribe(kSignalTick);

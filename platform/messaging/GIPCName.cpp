@@ -5,8 +5,7 @@
 #include "foundation/containers/GHashMap.h"
 #include "foundation/encodings/GASCIIEncoding.h"
 #include "foundation/messages/GException.h"
-
-static constexpr int32_t kInvalidName = 40162;
+#include "platform/GPlatformErrors.h"
 
 static bool IsNameCharacter(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
@@ -14,7 +13,8 @@ static bool IsNameCharacter(char c) {
 
 GIPCName::GIPCName(const GBuffer& text) : text_(text) {
     const std::string_view characters = text.GetView();
-    if (!std::all_of(characters.begin(), characters.end(), IsNameCharacter)) throw GSimpleException(kInvalidName);
+    if (!std::all_of(characters.begin(), characters.end(), IsNameCharacter))
+        throw GSimpleException(kErrorSharedMemoryName);
 }
 
 // What isn't ASCII becomes "@", which no name has.

@@ -6,6 +6,7 @@
 
 #include "foundation/memory/GBuffer.h"
 #include "foundation/messages/GException.h"
+#include "platform/GPlatformErrors.h"
 #include "platform/GProcessInfo.h"
 
 namespace {
@@ -14,26 +15,15 @@ constexpr int32_t kVersion = 1;
 constexpr int32_t kLongestName = 28;  // 29 with the "/" that the system wants
 constexpr int32_t kEntrySize = sizeof(int32_t);
 
-enum : int32_t {
-    kUnknownVersion = 40154,
-    kInvalidName = 40162,
-    kCannotOpen = 40165,
-    kCannotCreate = 40166,
-    kCannotMap = 40167,
-    kOtherSize = 40168,
-    kCannotResize = 40170,
-    kTooManyProcesses = 40171,
-};
-
 std::string CheckName(const GBuffer& name) {
-    if (name.IsEmpty() || name.GetLength() > kLongestName) throw GSimpleException(kInvalidName);
+    if (name.IsEmpty() || name.GetLength() > kLongestName) throw GSimpleException(kErrorSharedMemoryName);
     return name.GetCString();
 }
 
 }  // namespace
 
 GIPCSharedMemory::GIPCSharedMemory(const GBuffer& name) : segment_(CheckName(name)) {
-    if (!OpenLiving()) throw GSimpleException(kCannotOpen);
+    if (!OpenLiving()) throw GSimpleException(kErrorSharedMemoryOpen);
     MapAndAttach(GetHeader().totalSize);
 }
 
@@ -41,16 +31,16 @@ GIPCSharedMemory::GIPCSharedMemory(const GBuffer& name, int32_t dataSize, bool& 
     const int32_t totalSize = dataSize + kHeaderSize;
     created = !OpenLiving();
     if (created) {
-        if (!segment_.Create()) throw GSimpleException(kCannotCreate);
+        if (!segment_.Create()) throw GSimpleException(kErrorSharedMemoryCreate);
         if (!segment_.SetSize(totalSize)) {
             segment_.Unlink();
-            throw GSimpleException(kCannotResize);
+            throw GSimpleException(kErrorSharedMemoryResize);
         }
-        if (!segment_.Map(kHeaderSize)) throw GSimpleException(kCannotMap);
+        if (!segment_.Map(kHeaderSize)) throw GSimpleException(kErrorSharedMemoryMap);
         GetHeader().totalSize = totalSize;
         GetHeader().version = kVersion;
     }
-    if (GetHeader().totalSize != totalSize) throw GSimpleException(kOtherSize);
+    if (GetHeader().totalSize != totalSize) throw GSimpleException(kErrorSharedMemorySize);
     MapAndAttach(totalSize);
 }
 
@@ -103,10 +93,10 @@ void GIPCSharedMemory::Remove(int32_t index) {
 }
 
 void GIPCSharedMemory::MapAndAttach(int32_t totalSize) {
-    if (GetHeader().version != kVersion) throw GSimpleException(kUnknownVersion);
-    if (!segment_.Map(totalSize)) throw GSimpleException(kCannotMap);
+    if (GetHeader().version != kVersion) throw GSimpleException(kErrorIPCVersion);
+    if (!segment_.Map(totalSize)) throw GSimpleException(kErrorSharedMemoryMap);
     const int32_t count = GetProcessCount();
-    if (count >= kMostProcesses) throw GSimpleException(kTooManyProcesses);
+    if (count >= kMostProcesses) throw GSimpleException(kErrorSharedMemoryUsers);
     GetHeader().processes[count] = GProcessInfo::GetGlobal()->GetProcessID();
     GetHeader().listLength = (count + 1) * kEntrySize;
 }

@@ -4,6 +4,7 @@
 
 #include "foundation/messages/GException.h"
 #include "platform/GPlatform.h"
+#include "platform/GPlatformErrors.h"
 #include "platform/GStopwatch.h"
 #include "platform/system/PUNIXProcessInfo.h"
 
@@ -18,34 +19,26 @@ constexpr double kSecondsToCreate = 2;
 // Only a name that changes hands all the time could make a start fail so often.
 constexpr int32_t kMostTries = 1000;
 
-enum : int32_t {
-    kUnknownVersion = 40154,
-    kCannotMap = 40167,
-    kCannotResize = 40170,
-    kCannotCreate = 40200,
-    kInvalidName = 40201,
-};
-
 }  // namespace
 
 PUNIXIPMutexImp::PUNIXIPMutexImp(const GBuffer& name) : segment_(name.GetCString()) {
     static_assert(sizeof(Fields) == 80);
-    if (name.IsEmpty() || name.GetLength() > kLongestName) throw GSimpleException(kInvalidName);
+    if (name.IsEmpty() || name.GetLength() > kLongestName) throw GSimpleException(kErrorIPMutexName);
     // Between looking for the lock and creating it, another process may create or remove it; then both begin again.
     for (int32_t tries = 0; tries < kMostTries; ++tries)
         if (TryOpen() || TryCreate()) return;
-    throw GSimpleException(kCannotCreate);
+    throw GSimpleException(kErrorIPMutexCreate);
 }
 
 bool PUNIXIPMutexImp::TryCreate() {
     if (!segment_.Create()) return false;
     if (!segment_.SetSize(sizeof(Fields))) {
         segment_.Unlink();
-        throw GSimpleException(kCannotResize);
+        throw GSimpleException(kErrorSharedMemoryResize);
     }
     if (!segment_.Map(sizeof(Fields))) {
         segment_.Unlink();
-        throw GSimpleException(kCannotMap);
+        throw GSimpleException(kErrorSharedMemoryMap);
     }
     GetFields().handles = 1;
     GetFields().version = kVersion;
@@ -62,7 +55,7 @@ bool PUNIXIPMutexImp::TryOpen() {
         return false;
     }
     Fields& fields = GetFields();
-    if (fields.version != kVersion) throw GSimpleException(kUnknownVersion);
+    if (fields.version != kVersion) throw GSimpleException(kErrorIPCVersion);
     SpinLock(fields.guard);
     const bool isAlive = fields.handles > 0;
     if (isAlive)

@@ -4,11 +4,10 @@
 #include <system_error>
 
 #include "foundation/text/GString.h"
-
-static constexpr int32_t kUNIXSystemError = 40074;
+#include "platform/GPlatformErrors.h"
 
 PUNIXSystemException::PUNIXSystemException(int32_t errorNumber)
-    : GCustomException(kUNIXSystemError, GString(std::generic_category().message(errorNumber).c_str())),
+    : GCustomException(kErrorUNIXSystem, GString(std::generic_category().message(errorNumber).c_str())),
       errorNumber_(errorNumber) {}
 
 void PUNIXThrowIfFailed(bool ok) {
