@@ -35,6 +35,7 @@ struct StreamCase {
     const char* name;
     std::function<std::unique_ptr<GInStream>()> make;
     std::string expected;
+    friend void PrintTo(const StreamCase& c, std::ostream* out) { *out << c.name; }
 };
 class GInStreamContract : public testing::TestWithParam<StreamCase> {};
 
