@@ -20,16 +20,6 @@ GString GetPlatformSymbol() {
     }
 }
 
-// Older files name the languages in English.
-GString NormalizeLanguage(const GString& language) {
-    const char* const names[][2] = {
-        {"English", "enUS"}, {"French", "frFR"}, {"German", "deDE"}, {"Spanish", "esES"}, {"\"Neutral\"", "Neutral"}};
-    for (auto [name, id] : names) {
-        if (language == name) return id;
-    }
-    return language;
-}
-
 void SkipLine(GBin2TextStream& stream) {
     GString rest;
     stream.ReadLine(rest);
@@ -58,34 +48,49 @@ void SkipBlock(GBin2TextStream& stream) {
 
 }  // namespace
 
-GStringFileReader::GStringFileReader(const GPathName& file) : file_(file), symbols_{GetPlatformSymbol()} {}
-
-void GStringFileReader::Read() {
+void GStringFileReaderBase::Read() {
     GBufferedInStreamDecorator buffered(std::make_unique<GFileInStream>(file_), 524288);
     GBin2TextStream stream(buffered);
     ReadStream(stream);
 }
 
-void GStringFileReader::ReadStream(GBin2TextStream& stream) {
+void GStringFileReaderBase::ReadStream(GBin2TextStream& stream) {
+    BeginRead();
+    DefinePlatformSymbols();
     GString word;
     while (stream.ReadWord(word)) {
         if (word != "StringTable") continue;
         ReadHeader(stream);
+        BeginTable();
         ReadTable(stream);
+    }
+    EndRead();
+}
+
+void GStringFileReaderBase::DefinePlatformSymbols() {
+    symbols_.AppendIfAbsent(GetPlatformSymbol());
+}
+
+// Older files name the languages in English.
+void GStringFileReaderBase::NormalizeLanguage() {
+    const char* const names[][2] = {
+        {"English", "enUS"}, {"French", "frFR"}, {"German", "deDE"}, {"Spanish", "esES"}, {"\"Neutral\"", "Neutral"}};
+    for (auto [name, id] : names) {
+        if (language_ == name) language_ = id;
     }
 }
 
-void GStringFileReader::ReadHeader(GBin2TextStream& stream) {
+void GStringFileReaderBase::ReadHeader(GBin2TextStream& stream) {
+    stream.ReadWord(language_);
+    NormalizeLanguage();
     GString word;
-    stream.ReadWord(word);
-    language_ = NormalizeLanguage(word);
     stream.ReadWord(word);
     stream.SetEncoding(GGetEncodingByName(word.EncodeToBuffer(GASCIIEncoding::GetGlobal())));
     SkipLine(stream);
     id_ = 0;
 }
 
-void GStringFileReader::ReadTable(GBin2TextStream& stream) {
+void GStringFileReaderBase::ReadTable(GBin2TextStream& stream) {
     GString word;
     while (stream.ReadWord(word)) {
         if (word == "String") {
@@ -96,7 +101,7 @@ void GStringFileReader::ReadTable(GBin2TextStream& stream) {
     }
 }
 
-void GStringFileReader::ReadEntry(GBin2TextStream& stream) {
+void GStringFileReaderBase::ReadEntry(GBin2TextStream& stream) {
     GString word;
     stream.ReadWord(word);
     id_ = word == "Next," ? id_ + 1 : static_cast<uint32_t>(word.ToLong());
@@ -108,20 +113,20 @@ void GStringFileReader::ReadEntry(GBin2TextStream& stream) {
         SkipLine(stream);
         stream.SkipBlanks(false);
     }
-    GSetString(language_, id_, text);
+    AddString(id_, text);
 }
 
-bool GStringFileReader::HandleLine(const GString& word, GBin2TextStream& stream) {
+bool GStringFileReaderBase::HandleLine(const GString& word, GBin2TextStream& stream) {
     GString start = word.Substring(0, 2);
     if (start == "//") {
         SkipLine(stream);
         return true;
     }
     if (start == "/*") return SkipComment(stream);
-    return HandleDirective(word, stream);
+    return word.FindChar('#') == 0 && (HandleDirective(word, stream) || HandleUnknownDirective(word, stream));
 }
 
-bool GStringFileReader::HandleDirective(const GString& word, GBin2TextStream& stream) {
+bool GStringFileReaderBase::HandleDirective(const GString& word, GBin2TextStream& stream) {
     bool isIfdef = word == "#ifdef";
     if (isIfdef || word == "#ifndef") {
         GString symbol;
@@ -133,4 +138,8 @@ bool GStringFileReader::HandleDirective(const GString& word, GBin2TextStream& st
     if (word != "#endif") return false;
     SkipLine(stream);
     return true;
+}
+
+void GStringFileReader::AddString(uint32_t id, const GString& text) {
+    GSetString(language_, id, text);
 }

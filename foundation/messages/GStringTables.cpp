@@ -1,6 +1,7 @@
 #include "foundation/messages/GStringTables.h"
 
 #include <algorithm>
+#include <list>
 #include <vector>
 
 #include "foundation/containers/GArray.h"
@@ -8,9 +9,7 @@
 #include "foundation/messages/GLanguageFiles.h"
 #include "foundation/text/GHexText.h"
 
-namespace {
-
-struct BuiltInTable {
+struct GBuiltInStrings {
     const char* encodingName;
     const GDefaultString* strings;
     int32_t count;
@@ -36,11 +35,11 @@ struct BuiltInTable {
     }
 };
 
-struct Language {
-    explicit Language(const GString& language) : name(language) {}
+struct GStringTable {
+    explicit GStringTable(const GString& language) : name(language) {}
 
     GString name;
-    std::vector<BuiltInTable> builtIn;
+    std::vector<GBuiltInStrings> builtIn;
     GHashMap<uint32_t, GString> texts;
 
     bool Find(uint32_t id, GString& out) const {
@@ -48,7 +47,7 @@ struct Language {
             out = *text;
             return true;
         }
-        for (const BuiltInTable& table : builtIn) {
+        for (const GBuiltInStrings& table : builtIn) {
             if (const char* text = table.Find(id)) {
                 out = table.MakeText(text);
                 return true;
@@ -58,20 +57,22 @@ struct Language {
     }
 };
 
+namespace {
+
 const char* const kEnglish = "enUS";
 const char* const kNeutral = "Neutral";
 
 struct Registry {
-    std::vector<Language> languages;  // in the order in which they came; a handful
+    std::list<GStringTable> languages;  // in the order in which they came; a handful
     GString current = kEnglish;
 
-    Language* Find(const GString& name) {
+    GStringTable* Find(const GString& name) {
         auto found =
-            std::find_if(languages.begin(), languages.end(), [&](const Language& l) { return l.name == name; });
+            std::find_if(languages.begin(), languages.end(), [&](const GStringTable& l) { return l.name == name; });
         return found == languages.end() ? nullptr : &*found;
     }
-    Language& GetOrAdd(const GString& name) {
-        Language* found = Find(name);
+    GStringTable& GetOrAdd(const GString& name) {
+        GStringTable* found = Find(name);
         return found ? *found : languages.emplace_back(name);
     }
 };
@@ -85,7 +86,7 @@ Registry& GetRegistry() {
 
 int32_t GRegisterDefaultStrings(const GString& language, const char* encodingName, const GDefaultString* table,
                                 int32_t count, bool hex) {
-    std::vector<BuiltInTable>& tables = GetRegistry().GetOrAdd(language).builtIn;
+    std::vector<GBuiltInStrings>& tables = GetRegistry().GetOrAdd(language).builtIn;
     // A module that starts again brings its table again.
     bool isKnown = std::any_of(tables.begin(), tables.end(), [&](const auto& known) { return known.strings == table; });
     if (!isKnown) tables.push_back({encodingName, table, count, hex});
@@ -100,7 +101,7 @@ void GStringTablesTerminate() {
 bool GFindString(uint32_t id, GString& out) {
     Registry& registry = GetRegistry();
     for (const GString& language : {GString(kNeutral), registry.current, GString(kEnglish)}) {
-        const Language* found = registry.Find(language);
+        const GStringTable* found = registry.Find(language);
         if (found && found->Find(id, out)) return true;
     }
     out.Clear();
@@ -125,13 +126,21 @@ GString GGetStringForLanguage(const GString& language, uint32_t id) {
     return text;
 }
 
-void GSetString(const GString& language, uint32_t id, const GString& text) {
-    GetRegistry().GetOrAdd(language).texts.Put(id, text);
+GStringTable* GGetStringTableForLanguage(const GString& language) {
+    return &GetRegistry().GetOrAdd(language);
 }
 
-void GSetStringIfAbsent(const GString& language, uint32_t id, const GString& text) {
+void GSetString(GStringTable* table, uint32_t id, const GString& text) {
+    table->texts.Put(id, text);
+}
+
+void GSetString(const GString& language, uint32_t id, const GString& text) {
+    GSetString(GGetStringTableForLanguage(language), id, text);
+}
+
+void GSetStringIfAbsent(GStringTable* table, uint32_t id, const GString& text) {
     GString known;
-    if (!GetRegistry().GetOrAdd(language).Find(id, known)) GSetString(language, id, text);
+    if (!table->Find(id, known)) GSetString(table, id, text);
 }
 
 void GGetCurrentLanguage(GString& out) {
@@ -152,7 +161,7 @@ bool GLoadLanguageStringTable(const GString& language) {
 GArray<GString> GGetAvailableLanguages() {
     GReadAllLanguageFiles();
     GArray<GString> names{kEnglish};
-    for (const Language& language : GetRegistry().languages) {
+    for (const GStringTable& language : GetRegistry().languages) {
         if (language.name != kNeutral) names.AppendIfAbsent(language.name);
     }
     return names;

@@ -7,6 +7,7 @@
 
 template <class T>
 class GArray;
+struct GStringTable;
 
 // The message tables. Every text that the system shows has a number and is looked up in the tables of "Neutral" (texts
 // that no language changes), of the current language, and of "enUS".
@@ -37,8 +38,11 @@ bool GFindString(uint32_t id, GString& out);
 GString GGetStringForLanguage(const GString& language, uint32_t id);
 bool GFindStringForLanguage(const GString& language, uint32_t id, GString& out);
 
+// A language that has no table gets an empty one. Tables live until GStringTablesTerminate.
+GStringTable* GGetStringTableForLanguage(const GString& language);
+void GSetString(GStringTable* table, uint32_t id, const GString& text);
 void GSetString(const GString& language, uint32_t id, const GString& text);
-void GSetStringIfAbsent(const GString& language, uint32_t id, const GString& text);
+void GSetStringIfAbsent(GStringTable* table, uint32_t id, const GString& text);
 
 // Languages are known by short ids such as "enUS" and "deDE".
 void GGetCurrentLanguage(GString& out);
