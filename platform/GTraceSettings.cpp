@@ -40,9 +40,10 @@ GTraceSettings::GTraceSettings() {
 }
 
 void GTraceSettings::Load(const GPathName& path) {
-    GDictListReader::Blocks blocks;
-    GDictListReader(blocks, "#BEGINPREFS", "#ENDPREFS").ReadFile(path);
-    if (const GDictionary* defaults = blocks.Find("Defaults")) {
+    GDictBufferReader::Blocks blocks;
+    GDictBufferReader reader(blocks, "#BEGINPREFS", "#ENDPREFS");
+    reader.ReadFile(path);
+    if (const GDictionary* defaults = reader.FindBlock("Defaults")) {
         ReadFlag(*defaults, "Log", log);
         ReadFlag(*defaults, "LogAssert", logAssert);
         ReadFlag(*defaults, "LogDetail", logDetail);
@@ -54,7 +55,7 @@ void GTraceSettings::Load(const GPathName& path) {
         ReadFlag(*defaults, "LogLocation", logLocation);
         ReadFlag(*defaults, "LogTime", logTime);
         ReadFlag(*defaults, "AlwaysUseNewFile", alwaysUseNewFile);
-        blocks.Remove("Defaults");
+        reader.RemoveBlock("Defaults");
     }
     for (const auto& [name, block] : blocks) {
         const bool isDetail = name.GetView().ends_with("DE");

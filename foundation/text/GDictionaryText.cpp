@@ -56,14 +56,14 @@ bool GReadDictionaryPairs(GBin2TextStream& in, const std::function<void(const GS
 }
 
 bool GDictListReader::ReadFile(const GPathName& path, GEncoding* encoding) {
-    blocks_.RemoveAll();
+    ClearBlocks();
     if (!GFileSystem::IsFile(path)) return true;
     GFileInStream stream(path);
     return ReadStream(stream, encoding);
 }
 
 bool GDictListReader::ReadStream(GInStream& stream, GEncoding* encoding) {
-    blocks_.RemoveAll();
+    ClearBlocks();
     GBufferedInStreamDecorator buffered(stream, 1024);
     GBin2TextStream text(buffered, encoding);
     GString word;

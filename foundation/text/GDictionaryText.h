@@ -42,8 +42,16 @@ class GDictListReader {
     bool ReadFile(const GPathName& path, GEncoding* encoding = nullptr);
     bool ReadStream(GInStream& stream, GEncoding* encoding = nullptr);
 
+    // Null when there is no block of that name.
+    const GDictionary* FindBlock(const GBuffer& name) const { return blocks_.Find(name); }
+    void RemoveBlock(const GBuffer& name) { blocks_.Remove(name); }
+    void ClearBlocks() { blocks_.RemoveAll(); }
+
   private:
     Blocks& blocks_;
     GString header_;
     GString trailer_;
 };
+
+// The reader whose blocks go by the bytes of their names, which is the only kind there is.
+using GDictBufferReader = GDictListReader;

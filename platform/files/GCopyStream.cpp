@@ -47,3 +47,7 @@ bool GStreamsEqual(GInStream& first, GInStream& second) {
     }
     return second.Read(b, kChunk) <= 0;
 }
+
+GBuffer GBufferFromStdString(const std::string& bytes) {
+    return GBuffer(std::string_view(bytes));
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 class GBuffer;
 class GInStream;
@@ -17,3 +18,5 @@ int32_t GReadWholeStream(GInStream& stream, GBuffer& out);
 
 // Whether both deliver the same bytes from here on. Throws GAbortException when the user cancels.
 bool GStreamsEqual(GInStream& first, GInStream& second);
+
+GBuffer GBufferFromStdString(const std::string& bytes);
