@@ -7,6 +7,7 @@
 #include <string_view>
 #include <thread>
 
+#include "foundation/encodings/GPlatformEncoding.h"
 #include "foundation/memory/GBuffer.h"
 #include "platform/GSystemInfo.h"
 #include "platform/system/PUNIXProcessInfo.h"
@@ -26,6 +27,7 @@ void GPlatformTerminate() {
     if (starts == 0 || --starts > 0) return;
     GSystemInfo::SetGlobal(nullptr);
     GProcessInfo::SetGlobal(nullptr);
+    GPlatformEncodingFactory::SetGlobal(nullptr);
 }
 
 int32_t GGetPlatformID() {

@@ -3,6 +3,7 @@
 #include <iconv.h>
 
 #include <cerrno>
+#include <utility>
 
 #include "foundation/encodings/GCharCode.h"
 #include "foundation/encodings/GUTF8Encoding.h"
@@ -13,6 +14,11 @@ namespace {
 
 class SystemEncoding : public GPlatformEncoding {
   public:
+    static GPlatformEncoding* Get() {
+        static auto* encoding = KeepForEver(new SystemEncoding);
+        return encoding;
+    }
+
     SystemEncoding() : GPlatformEncoding("MacPlatformEncoding_TextEncoding134217984") {}
     int32_t ToUnicode(const GBuffer& in, GBuffer& out) override {
         return GUTF8Encoding::GetGlobal()->ToUnicode(in, out);
@@ -44,6 +50,11 @@ int32_t ConvertWithSystem(const char* to, const char* from, const GBuffer& in, G
 
 class ShiftJISEncoding : public GPlatformEncoding {
   public:
+    static GPlatformEncoding* Get() {
+        static auto* encoding = KeepForEver(new ShiftJISEncoding);
+        return encoding;
+    }
+
     ShiftJISEncoding() : GPlatformEncoding("MacPlatformEncoding_TextEncoding1") {}
     int32_t ToUnicode(const GBuffer& in, GBuffer& out) override {
         out.SetLength(0);
@@ -65,13 +76,11 @@ class ShiftJISEncoding : public GPlatformEncoding {
 GPlatformEncoding::GPlatformEncoding(const char* name) : GCustomEncoding(true), name_(GBuffer::Borrow(name)) {}
 
 GPlatformEncoding* GPlatformEncoding::GetSystem() {
-    static auto* encoding = KeepForEver(new SystemEncoding);
-    return encoding;
+    return GPlatformEncodingFactory::GetGlobal()->GetSystemEncoding();
 }
 
 GPlatformEncoding* GPlatformEncoding::GetShiftJIS() {
-    static auto* encoding = KeepForEver(new ShiftJISEncoding);
-    return encoding;
+    return GPlatformEncodingFactory::GetGlobal()->GetShiftJIS();
 }
 
 // A code may come without the zero bytes before it that its character has here.
@@ -96,4 +105,24 @@ void GPlatformEncoding::CodeOfGlyphName(const GBuffer& name, GCharCode& code) {
     uint16_t unit = GUnicodeEncoding::FindUnicode(name);
     GBuffer bytes;
     if (unit && FromUnicode(GBuffer::Borrow(&unit, 2), bytes) == kExact) code.Assign(bytes);
+}
+
+// Plain, so that texts can still be converted while the process ends.
+static GPlatformEncodingFactory* installedFactory = nullptr;
+
+GPlatformEncodingFactory* GPlatformEncodingFactory::GetGlobal() {
+    static auto* const own = new PMacPlatformEncodingFactory;
+    return installedFactory ? installedFactory : own;
+}
+
+void GPlatformEncodingFactory::SetGlobal(std::unique_ptr<GPlatformEncodingFactory> factory) {
+    delete std::exchange(installedFactory, factory.release());
+}
+
+GPlatformEncoding* PMacPlatformEncodingFactory::GetSystemEncoding() {
+    return SystemEncoding::Get();
+}
+
+GPlatformEncoding* PMacPlatformEncodingFactory::GetShiftJIS() {
+    return ShiftJISEncoding::Get();
 }
