@@ -9,6 +9,7 @@
 #include "colour/spaces/patterns/GOShadingImp.h"
 #include "colour/spaces/patterns/GOShadingResource.h"
 #include "foundation/GGuards.h"
+#include "foundation/geometry/GComparator.h"
 #include "foundation/geometry/GGeometry.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
@@ -152,14 +153,14 @@ static double GetExponent(double midpoint) {
 
 // Whether the piece with this midpoint passes all samples between the first and the last. With none between, it does.
 bool GOShadingFunctionStitcher::Follows(const GArray<Sample>& samples, int32_t first, int32_t last, double midpoint) {
-    constexpr double kDeviation = 0.0075;
+    const GToleranceComparator fits(GComparison::Equal, 0.0075);
     const GArray<double>&a = samples[first].outputs, &b = samples[last].outputs;
     const double exponent = GetExponent(midpoint);
     for (int32_t i = first + 1; i < last; ++i) {
         const GArray<double>& outputs = samples[i].outputs;
         const double u = std::pow(static_cast<double>(i - first) / (last - first), exponent);
         for (int32_t j = 0; j < std::min({a.GetCount(), b.GetCount(), outputs.GetCount()}); ++j) {
-            if (!(std::abs(a[j] + (b[j] - a[j]) * u - outputs[j]) <= kDeviation)) return false;
+            if (!fits.Compare(a[j] + (b[j] - a[j]) * u, outputs[j])) return false;
         }
     }
     return true;
@@ -167,13 +168,13 @@ bool GOShadingFunctionStitcher::Follows(const GArray<Sample>& samples, int32_t f
 
 // Where the samples are half-way from the first to the last, which have at least one between them.
 double GOShadingFunctionStitcher::FindMidpoint(const GArray<Sample>& samples, int32_t first, int32_t last) {
-    constexpr double kHalfWay = 1e-5;
+    const GToleranceComparator halfWay(GComparison::Equal, 1e-5);
     int32_t low = first, high = last, middle = first;
     while (high - low > 1) {
         middle = (low + high) / 2;
         const double before = GetDistance(samples[first].outputs, samples[middle].outputs);
         const double behind = GetDistance(samples[middle].outputs, samples[last].outputs);
-        if (std::abs(before - behind) <= kHalfWay) break;
+        if (halfWay.Compare(before, behind)) break;
         (before < behind ? low : high) = middle;
     }
     return static_cast<double>(middle - first) / (last - first);
