@@ -6,6 +6,7 @@
 #include "filters/general/GASCII85Decode.h"
 #include "filters/general/GASCII85Encode.h"
 #include "filters/general/GFlateEncode.h"
+#include "filters/general/GPNGOptiDecode.h"
 #include "foundation/streams/GHexEncode.h"
 #include "foundation/streams/GInStreamConnector.h"
 
@@ -33,6 +34,14 @@ TEST(GFilterOutput, DamageIsNeverTakenForTheEnd) {
         {"connector", Connected},
     };
     for (const auto& [name, make] : readers) EXPECT_EQ(GFailureOf(make), 2452) << name;
+}
+
+TEST(GFilterOutput, DamageBehindTheTagOfARowIsSeen) {
+    // Four zeros, then a failure: a row of two samples, and the tag of the next.
+    GPNGOptiDecode rows(std::make_unique<GASCII85Decode>(GStreamOf("zv~>")), 2, 1, 8);
+    GBuffer row;
+    EXPECT_EQ(rows.Read(row, 2), 2);
+    EXPECT_THROW(rows.Read(row, 2), GSimpleException);
 }
 
 TEST(GFilterOutput, GoodBytesComeBeforeTheFailure) {

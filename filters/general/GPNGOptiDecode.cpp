@@ -34,7 +34,7 @@ bool GPNGOptiDecode::DecodeRows(GBuffer& out, int32_t wanted) {
     if (damaged_) throw GSimpleException(kErrorPredictorTag);
     const int32_t rowCount = std::clamp((wanted - 1) / rowSize_ + 1, 1, std::max(kBlockSize / (rowSize_ + 1), 1));
     const int32_t count = source_->Read(filtered_, rowCount * (rowSize_ + 1));
-    if (count <= 1) return false;
+    if (count <= 0) return false;
     if (above_.IsEmpty()) {
         above_.SetLength(rowSize_);
         std::memset(above_.GetWritableData(), 0, rowSize_);
