@@ -42,8 +42,9 @@ bool Parse(PKCS12* structure, const char* passPhrase, GKeyPtr& key, GX509Ptr& ce
 // Files that are some years old are encrypted with ciphers that OpenSSL keeps apart. Loading them by name takes the
 // usual ones away unless these are named too.
 bool LoadOldCiphers() {
-    static const bool loaded = OSSL_PROVIDER_load(nullptr, "legacy") && OSSL_PROVIDER_load(nullptr, "default");
-    return loaded;
+    static OSSL_PROVIDER* const usual = OSSL_PROVIDER_load(nullptr, "default");
+    static OSSL_PROVIDER* const old = OSSL_PROVIDER_load(nullptr, "legacy");
+    return usual && old;
 }
 
 bool IsCipherMissing() {

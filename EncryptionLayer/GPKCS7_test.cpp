@@ -12,7 +12,9 @@
 #include "EncryptionLayer/GPKCS12Identity.h"
 #include "foundation/encodings/GUTF8Encoding.h"
 #include "foundation/streams/GMemoryInStream.h"
+#include "platform/TestCommand.h"
 #include "platform/files/GPathName.h"
+#include "platform/files/TestFolder.h"
 
 namespace {
 
@@ -182,6 +184,18 @@ TEST(GCryptException, PutsItsDetailInParentheses) {
     EXPECT_EQ(text(GCryptException(kCryptUnsupportedAlgorithm)), "Unsupported algorithm");
     EXPECT_EQ(text(GCryptException(kCryptDecodingError, "why")), "Decoding error (why)");
     GCryptTerminate();
+}
+
+using OldIdentity = TestFolder;
+
+TEST_F(OldIdentity, OpensAlthoughItsCipherIsRetired) {
+    const TestCommand made("cd " + GetRoot() +
+                           " && openssl req -x509 -newkey rsa:2048 -nodes -keyout key -out pem -subj /CN=Ann/OU=Sales"
+                           " && openssl pkcs12 -export -legacy -inkey key -in pem -out old.p12 -passout pass:secret");
+    ASSERT_EQ(made.code, 0) << made.output;
+    const GX509Certificate certificate = GPKCS12Identity::Load(At("old.p12"), "secret").GetCertificate();
+    EXPECT_EQ(Text(certificate.GetSubject().GetOrganisationalUnit()), "Sales");
+    EXPECT_EQ(certificate->GetPEM().GetView(), Read(At("pem")));
 }
 
 }  // namespace
