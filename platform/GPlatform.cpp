@@ -10,16 +10,16 @@
 #include "foundation/encodings/GPlatformEncoding.h"
 #include "foundation/memory/GBuffer.h"
 #include "platform/GSystemInfo.h"
-#include "platform/system/PUNIXProcessInfo.h"
+#include "platform/system/PMacXProcessInfo.h"
 
 static int32_t starts = 0;
 
 bool GPlatformInitialize() {
     if (starts++ > 0) return true;
-    GProcessInfo::SetGlobal(std::make_unique<PUNIXProcessInfo>());
+    GProcessInfo::SetGlobal(std::make_unique<PMacXProcessInfo>());
     GSystemInfo::SetGlobal(std::make_unique<PMacXSystemInfo>());
     GSetLineEndMode(GLineEndHasCR(), GLineEndHasLF());
-    PUNIXProcessInfo::RaiseOpenFileLimit();
+    PMacXProcessInfo::RaiseOpenFileLimit();
     return true;
 }
 

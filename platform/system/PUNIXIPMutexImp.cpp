@@ -6,7 +6,7 @@
 #include "platform/GPlatform.h"
 #include "platform/GPlatformErrors.h"
 #include "platform/GStopwatch.h"
-#include "platform/system/PUNIXProcessInfo.h"
+#include "platform/system/PMacXProcessInfo.h"
 
 namespace {
 
@@ -105,7 +105,7 @@ void PUNIXIPMutexImp::SpinLock(std::atomic<int32_t>& field) {
         if (field.compare_exchange_strong(expected, self)) return;
         stopwatch.Start();
         const int32_t now = static_cast<int32_t>(stopwatch.Elapsed());
-        if (now != second && !PUNIXProcessInfo::IsRunning(expected) && field.compare_exchange_strong(expected, self))
+        if (now != second && !PMacXProcessInfo::IsRunning(expected) && field.compare_exchange_strong(expected, self))
             return;
         second = now;
         GSleepMilliseconds(1);

@@ -1,4 +1,4 @@
-#include "platform/system/PUNIXProcessInfo.h"
+#include "platform/system/PMacXProcessInfo.h"
 
 #include <dirent.h>
 #include <sys/resource.h>
@@ -60,15 +60,15 @@ void ForEachProcess(bool ownUserOnly, Visitor visit) {
 
 }  // namespace
 
-int64_t PUNIXProcessInfo::GetPhysicalMemory() {
+int64_t PMacXProcessInfo::GetPhysicalMemory() {
     return int64_t{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGESIZE);
 }
 
-int32_t PUNIXProcessInfo::GetProcessID() {
+int32_t PMacXProcessInfo::GetProcessID() {
     return getpid();
 }
 
-void PUNIXProcessInfo::FindProcessesByName(const GString& name, GArray<int32_t>& pids, bool ownUserOnly) {
+void PMacXProcessInfo::FindProcessesByName(const GString& name, GArray<int32_t>& pids, bool ownUserOnly) {
     pids.RemoveAll();
     const GBuffer command = name.EncodeToBuffer(GASCIIEncoding::GetGlobal());
     ForEachProcess(ownUserOnly, [&](const Process& process) {
@@ -76,7 +76,7 @@ void PUNIXProcessInfo::FindProcessesByName(const GString& name, GArray<int32_t>&
     });
 }
 
-void PUNIXProcessInfo::ListProcesses(GArray<GString>& names, bool ownUserOnly) {
+void PMacXProcessInfo::ListProcesses(GArray<GString>& names, bool ownUserOnly) {
     names.RemoveAll();
     ForEachProcess(ownUserOnly, [&](const Process& process) {
         char path[PATH_MAX] = {};
@@ -87,7 +87,7 @@ void PUNIXProcessInfo::ListProcesses(GArray<GString>& names, bool ownUserOnly) {
     });
 }
 
-GArray<int32_t> PUNIXProcessInfo::GetChildProcesses(int32_t pid) {
+GArray<int32_t> PMacXProcessInfo::GetChildProcesses(int32_t pid) {
     GArray<int32_t> children;
     ForEachProcess(true, [&](const Process& process) {
         if (process.parent == pid) children.Append(process.pid);
@@ -95,13 +95,13 @@ GArray<int32_t> PUNIXProcessInfo::GetChildProcesses(int32_t pid) {
     return children;
 }
 
-bool PUNIXProcessInfo::IsRunning(int32_t pid) {
+bool PMacXProcessInfo::IsRunning(int32_t pid) {
     if (pid <= 0 || (kill(pid, 0) == -1 && errno != EPERM)) return false;
     Process process{pid};
     return !ReadProcess(process) || process.state != 'Z';
 }
 
-void PUNIXProcessInfo::RaiseOpenFileLimit() {
+void PMacXProcessInfo::RaiseOpenFileLimit() {
     rlimit limit;
     if (getrlimit(RLIMIT_NOFILE, &limit) == -1 || limit.rlim_cur == limit.rlim_max) return;
     limit.rlim_cur = limit.rlim_max;

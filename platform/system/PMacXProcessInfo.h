@@ -3,7 +3,7 @@
 #include "platform/GProcessInfo.h"
 
 // Reads the kernel's list of processes. A list that can't be read is empty.
-class PUNIXProcessInfo : public GProcessInfo {
+class PMacXProcessInfo : public GProcessInfo {
   public:
     int64_t GetPhysicalMemory() override;
     int64_t GetMaximumMemory() override { return INT32_MAX; }
