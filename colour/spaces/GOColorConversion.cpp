@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr int32_t kNoGrayProfile = 1121011, kNoRGBProfile = 1121012, kNoCMYKProfile = 1121013, kNoLabProfile = 1121014;
-
 // Conversions by way of XYZ are made for paths, with the content's own intent.
 constexpr int32_t kPathKind = 1;
 constexpr int32_t kOwnIntent = 0;
@@ -119,20 +117,20 @@ bool ConvertByXYZ(GCConversionInfo& conversion, const GCObjectInfo& colorSide) {
 void GOThrowMissingProfile(GCSpaceKind kind) {
     switch (kind) {
         case GCSpaceKind::Gray:
-            throw GOSimpleException(kNoGrayProfile);
+            throw GOSimpleException(kGONoGrayProfile);
         case GCSpaceKind::RGB:
-            throw GOSimpleException(kNoRGBProfile);
+            throw GOSimpleException(kGONoRGBProfile);
         case GCSpaceKind::CMYK:
-            throw GOSimpleException(kNoCMYKProfile);
+            throw GOSimpleException(kGONoCMYKProfile);
         case GCSpaceKind::Lab:
-            throw GOSimpleException(kNoLabProfile);
+            throw GOSimpleException(kGONoLabProfile);
         default:
             throw GOSimpleException(kGOWrongSpaceArgument);
     }
 }
 
 bool GOIsMissingProfile(const GException& failure) {
-    return failure.GetCode() >= kNoGrayProfile && failure.GetCode() <= kNoLabProfile;
+    return failure.GetCode() >= kGONoGrayProfile && failure.GetCode() <= kGONoLabProfile;
 }
 
 std::unique_ptr<GCColorSpace> GOCreateGCColorSpace(const GOColorSpaceResource* space) {

@@ -2,7 +2,7 @@
 
 #include "model/document/errors/GOException.h"
 
-// The codes of GOSimpleException that colour spaces throw.
+// The codes of GOSimpleException that colour spaces, patterns, conversions and functions throw.
 enum GOColorErrorCode : int32_t {
     kGOFamilyNameNotRead = 1112000,
     kGOGammaNotRead = 1112001,
@@ -34,4 +34,19 @@ enum GOColorErrorCode : int32_t {
     kGOColorTableNotSet = 1112027,
     kGOColorantsNotSet = 1112028,
     kGONChannelNotSet = 1112029,
+
+    kGOShadingMatrixNotRead = 1117000,
+    kGOShadingSpaceNotRead = 1117001,
+    kGOShadingSpaceNotSet = 1117003,
+
+    kGOTilingWithoutBaseSpace = 1118000,
+    kGOTilingResourcesNotRead = 1118001,
+    kGOTilingBoxMissing = 1118002,
+
+    kGONoGrayProfile = 1121011,
+    kGONoRGBProfile = 1121012,
+    kGONoCMYKProfile = 1121013,
+    kGONoLabProfile = 1121014,
+
+    kGOInvalidCalculator = 1122000,
 };

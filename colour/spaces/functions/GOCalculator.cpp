@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "colour/spaces/GOColorErrors.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "foundation/memory/GBuffer.h"

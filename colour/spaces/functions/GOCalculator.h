@@ -6,8 +6,6 @@
 
 class GBuffer;
 
-constexpr int32_t kGOInvalidCalculator = 1122000;
-
 // Runs a calculator function's program: PostScript without names, loops and composite objects.
 //
 // Integers, reals and booleans stay distinct: 7 2 div is a real, 7 2 idiv an integer, and a boolean counts as 0 or 1

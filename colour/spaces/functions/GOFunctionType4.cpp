@@ -1,5 +1,6 @@
 #include "colour/spaces/functions/GOFunctionType4.h"
 
+#include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/functions/GOCalculator.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"

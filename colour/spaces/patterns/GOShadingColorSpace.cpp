@@ -1,5 +1,6 @@
 #include "colour/spaces/patterns/GOShadingColorSpace.h"
 
+#include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/patterns/GOShadingResource.h"
 #include "foundation/geometry/GMatrix.h"
 #include "foundation/memory/GBuffer.h"
@@ -65,12 +66,11 @@ int32_t GOShadingColorSpace::GetShadingType() const {
 }
 
 bool GOShadingColorSpace::GetColorAt(const GPoint& point, GOColorValue& color, bool extend) const {
-    constexpr int32_t kMatrixNotRead = 1117000;
     GMatrix matrix;
     try {
         GetMatrix(matrix);
     } catch (const GAException&) {
-        throw GOSimpleException(kMatrixNotRead);
+        throw GOSimpleException(kGOShadingMatrixNotRead);
     }
     matrix.Invert();
     return GetShading()->GetColorAt(matrix.Transform(point), color, extend);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GOColorSpaceHelpers.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/functions/GOFunctionType0.h"
@@ -16,8 +17,6 @@
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
-
-enum ShadingErrorCode : int32_t { kColorSpaceNotRead = 1117001, kColorSpaceNotSet = 1117003 };
 
 std::unique_ptr<GOShadingImp> GOShadingImp::Create(const GAObject& object) {
     const GADict dict = GAGetDictOf(object);
@@ -37,7 +36,7 @@ std::unique_ptr<GOShadingImp> GOShadingImp::Create(const GAObject& object) {
         case 7:
             return std::make_unique<GOShadingImpType6_7>(object, type);
         default:
-            throw GOSimpleException(kColorSpaceNotRead);
+            throw GOSimpleException(kGOShadingSpaceNotRead);
     }
 }
 
@@ -56,7 +55,7 @@ GArray<double> GOShadingImp::ReadOptional(const char* key) const {
 GOColorSpaceResource* GOShadingImp::GetColorSpace() {
     if (!space_) {
         GOColorSpaceResource* space = GOObjectFactory::Get()->GetColorSpace(GetColorSpaceObject());
-        if (!space || !space->IsUniform()) throw GOSimpleException(kColorSpaceNotRead);
+        if (!space || !space->IsUniform()) throw GOSimpleException(kGOShadingSpaceNotRead);
         space_ = space;
     }
     return space_.Get();
@@ -105,7 +104,7 @@ bool GOShadingImp::ConvertToColorSpace(GOColorSpaceResource& space) {
     try {
         SetColorSpaceObject(space.GetPDFObject());
     } catch (const GAException&) {
-        throw GOSimpleException(kColorSpaceNotSet);
+        throw GOSimpleException(kGOShadingSpaceNotSet);
     }
     space_ = held;
     return true;

@@ -1,5 +1,6 @@
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
 
+#include "colour/spaces/GOColorErrors.h"
 #include "foundation/memory/GBuffer.h"
 #include "model/content/parsing/GOContentParser.h"
 #include "model/content/parsing/GOContentStream.h"
@@ -13,8 +14,6 @@
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "visitors/GOVisitGuard.h"
-
-enum TilingErrorCode : int32_t { kNoBaseSpace = 1118000, kNotRead = 1118001, kNoBox = 1118002 };
 
 GOTilingPatternContent::GOTilingPatternContent(GOTilingColorSpace& pattern)
     : GOContent(&pattern), colored_(pattern.IsColored()) {}
@@ -90,7 +89,7 @@ void GOTilingColorSpace::GetFamilyName(GBuffer& name) const {
 }
 
 GOColorSpaceResource* GOTilingColorSpace::GetBaseSpace() const {
-    throw GOSimpleException(kNoBaseSpace);
+    throw GOSimpleException(kGOTilingWithoutBaseSpace);
 }
 
 GADict GOTilingColorSpace::GetDict() const {
@@ -101,7 +100,7 @@ void GOTilingColorSpace::GetBBox(GRect& box) const {
     try {
         GetDict().GetArray(GNameKey("BBox")).GetRect(box);
     } catch (const GAException&) {
-        throw GOSimpleException(kNoBox);
+        throw GOSimpleException(kGOTilingBoxMissing);
     }
 }
 
@@ -154,7 +153,7 @@ GOResourceManager* GOTilingColorSpace::GetResourceManager() {
         resources_ = resources.GetType() == GAType::Dict ? std::make_unique<GOResourceManager>(resources.ToDict())
                                                          : std::make_unique<GOResourceManager>(GetPDFObject().GetDoc());
     } catch (const GAException&) {
-        throw GOSimpleException(kNotRead);
+        throw GOSimpleException(kGOTilingResourcesNotRead);
     }
     return resources_.get();
 }
