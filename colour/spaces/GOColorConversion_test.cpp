@@ -25,6 +25,10 @@ struct Case {
     const char* result;
 };
 
+void PrintTo(const Case& test, std::ostream* out) {
+    *out << test.name;
+}
+
 // A failure shows as its code.
 std::string Convert(const GOColor& color, GOColorSpaceResource& target, bool managed = false) {
     GOConversionSettings settings;
@@ -80,7 +84,7 @@ INSTANTIATE_TEST_SUITE_P(
              {0.25},
              "/DeviceRGB",
              "UncoloredTilingPattern 0.25 0.25 0.25"}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 // Figures as in GBCMConverterFactory_test: the same profiles, reached by way of a document's colours.
 TEST(Conversion, GoesThroughProfiles) {

@@ -26,6 +26,10 @@ struct Case {
     int32_t error = 0;
 };
 
+void PrintTo(const Case& test, std::ostream* out) {
+    *out << test.name;
+}
+
 // To inks by name: object 6 gives (0, 0, 0, t), object 7 twice its input in gray, object 8 fails.
 constexpr char kFunctions[] =
     "6 0 obj << /FunctionType 2 /Domain [0 1] /N 1 /C0 [0 0 0 0] /C1 [0 0 0 1] >> endobj\n"
@@ -76,7 +80,7 @@ INSTANTIATE_TEST_SUITE_P(
                          {0},
                          "DeviceCMYK 0 0 0 1"},
                     Case{"UnknownTintTransform", "[/Separation /Spot /DeviceCMYK 9 0 R]", {0.25}, "none"}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 INSTANTIATE_TEST_SUITE_P(
     Hostile, ColorSpaceTest,
@@ -95,7 +99,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"BadTintTransform", "[/Separation /A /DeviceCMYK 8 0 R]", {1}, "", 1000000},
                     Case{"NoTintTransform", "[/Separation /A /DeviceCMYK]", {1}, "", 1112013},
                     Case{"NoAlternate", "[/Separation /A]", {1}, "", 1112013}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 // Used from the innermost outwards, no call has more than one space to look for.
 TEST(ColorSpace, CountsSpacesThatAreKnownAlready) {

@@ -4,6 +4,10 @@
 
 #include "colour/management/GCTestSettings.h"
 
+static void PrintTo(BCMEngineId engine, std::ostream* out) {
+    *out << (engine == BCMEngineId::ColorSync ? "ColorSync" : "LittleCMS");
+}
+
 namespace {
 
 class ColorEngine : public testing::TestWithParam<BCMEngineId> {
@@ -97,8 +101,6 @@ TEST_P(ColorEngine, WritesPostScript) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Both, ColorEngine, testing::Values(BCMEngineId::ColorSync, BCMEngineId::LittleCMS),
-                         [](const auto& engine) {
-                             return engine.param == BCMEngineId::ColorSync ? "ColorSync" : "LittleCMS";
-                         });
+                         testing::PrintToStringParamName());
 
 }  // namespace

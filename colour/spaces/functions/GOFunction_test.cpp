@@ -21,6 +21,10 @@ struct Case {
     int32_t error = 0;
 };
 
+void PrintTo(const Case& test, std::ostream* out) {
+    *out << test.name;
+}
+
 std::string Evaluate(GOFunction& function, const GArray<double>& in) {
     GArray<double> out;
     function.Evaluate(in, out);
@@ -79,7 +83,7 @@ INSTANTIATE_TEST_SUITE_P(
              "",
              kMalformed},
         Case{"NoBits", Sampled("/Domain [0 1] /Range [0 1] /Size [4] /BitsPerSample 0"), {1}, "", kMalformed}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 std::string Stitched(const std::string& entries) {
     return "<< /FunctionType 3 /Domain [0 1] " + entries + " >>";
@@ -104,7 +108,7 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"NoParts", Stitched("/Functions [] /Bounds [] /Encode []"), {1}, "", kMalformed},
         Case{"PartsInOneAnother", Stitched("/Functions [7 0 R] /Bounds [] /Encode [0 1]"), {1}, "", kMalformed},
         Case{"Itself", Stitched("/Functions [5 0 R] /Bounds [] /Encode [0 1]"), {1}, "", kMalformed}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 // Programs for one input between -100 and 100.
 struct Program {

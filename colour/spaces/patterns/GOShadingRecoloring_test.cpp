@@ -28,6 +28,10 @@ struct Case {
     const char* color;
 };
 
+void PrintTo(const Case& test, std::ostream* out) {
+    *out << test.name;
+}
+
 class RecoloringTest : public testing::TestWithParam<Case> {
   protected:
     const GCTestSettings settings_;
@@ -79,7 +83,7 @@ INSTANTIATE_TEST_SUITE_P(
              "00 00 00 80  00 64 00 80  00 00 64 80>\nendstream",
              {25, 25},
              "DeviceRGB 0.7529 0.502 0.1294"}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 struct StopsCase {
     const char* name;
@@ -88,6 +92,10 @@ struct StopsCase {
     double tolerance = 1e-5;
     const char* entries = "";
 };
+
+void PrintTo(const StopsCase& test, std::ostream* out) {
+    *out << test.name;
+}
 
 class ShadingStopsTest : public testing::TestWithParam<StopsCase> {};
 
@@ -142,6 +150,6 @@ INSTANTIATE_TEST_SUITE_P(
                               "<< /FunctionType 4 /Domain [0 1] /Range [0 1] /Length @ >> stream\n"
                               "{ 360 mul sin 2 div 0.5 add }\nendstream",
                               40, 0.008}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 }  // namespace

@@ -26,6 +26,10 @@ struct Case {
     std::vector<Point> points;
 };
 
+void PrintTo(const Case& test, std::ostream* out) {
+    *out << test.name;
+}
+
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 class ShadingTest : public testing::TestWithParam<Case> {};
@@ -83,7 +87,7 @@ INSTANTIATE_TEST_SUITE_P(
              Shading(3, "/Coords [0 0 10 50 0 10]"),
              {-kInfinity, -kInfinity, kInfinity, kInfinity},
              {{35, 0, 0.9}, {0, 11, -1}}}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 INSTANTIATE_TEST_SUITE_P(
     Meshes, ShadingTest,
@@ -101,7 +105,7 @@ INSTANTIATE_TEST_SUITE_P(
                   "02 785a 965a b45a b43c b41e b400 9600 7800 00 00"),
              kWhole,
              {{45, 45, 0.5}, {9, 80, 0.1}, {135, 45, 0.5}, {200, 45, -1}}}),
-    [](const auto& test) { return test.param.name; });
+    testing::PrintToStringParamName());
 
 TEST(Shading, RefusesWhatItCannotBe) {
     for (const std::string& text : {
