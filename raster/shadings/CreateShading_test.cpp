@@ -62,6 +62,22 @@ TEST(CreateShading, ReadsMeshes) {
               "1, 0.5");
 }
 
+TEST(CreateShading, PaintsAFunctionOfThePlace) {
+    const std::string functions =
+        "6 0 obj << /FunctionType 4 /Domain [0 1 0 1] /Range [0 1 0 1 0 1] /Length @ >> stream\n{ 1 }\nendstream "
+        "endobj\n"
+        "7 0 obj << /FunctionType 4 /Domain [0 1 0 1] /Range [0 1] /Length @ >> stream\n{ pop }\nendstream endobj\n";
+    const std::string shading = "<< /ShadingType 1 /ColorSpace /DeviceRGB /Matrix [80 0 0 40 10 0] /Function ";
+    EXPECT_EQ(Paint(shading + "6 0 R >>", {9, 10, 50, 90}, functions), "-, 0 0.25 1, 0.5 0.25 1, -");
+    EXPECT_EQ(Paint(shading + "[7 0 R 7 0 R 7 0 R] /Domain [0 0.5 0 1] >>", {30, 50}, functions), "0.25 0.25 0.25, -");
+}
+
+TEST(CreateShading, KeepsWhatFallsBetweenSamples) {
+    const std::string function = "/ColorSpace /DeviceGray /Function << /FunctionType 2 /Domain [0 1] /N 0 >> >>";
+    EXPECT_EQ(Paint("<< /ShadingType 2 /Coords [20.1 0 20.3 0] " + function, {19, 20, 21}), "-, 1, -");
+    EXPECT_EQ(Paint("<< /ShadingType 3 /Coords [20.2 10.2 0 20.2 10.2 0.1] " + function, {19, 20, 21}), "-, 1, -");
+}
+
 TEST(CreateShading, RefusesWhatDoesNotFit) {
     const std::string rgb = "/ColorSpace /DeviceRGB /Coords [0 0 9 0] ";
     const std::string function =

@@ -19,8 +19,17 @@ struct Band {
     double low, high;
 };
 
+// A band that could pass between the pixels gets the width of one.
+Band AtLeastOnePixelWide(Band band) {
+    const double lacking = std::max(std::abs(band.x), std::abs(band.y)) - (band.high - band.low);
+    if (band.low < band.high && lacking > 0 && std::isfinite(lacking))
+        band.low -= lacking / 2, band.high += lacking / 2;
+    return band;
+}
+
 // The pixels at which all quantities are in their bands.
-RessPtr RegionOfBands(const RessBounds& clip, std::initializer_list<Band> bands) {
+RessPtr RegionOfBands(const RessBounds& clip, std::vector<Band> bands) {
+    for (Band& band : bands) band = AtLeastOnePixelWide(band);
     RegionBuilder region;
     for (int32_t y = clip.y0; y < clip.y1; ++y) {
         double first = clip.x0, end = clip.x1;

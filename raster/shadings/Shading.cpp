@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "foundation/GGuards.h"
@@ -140,15 +141,28 @@ RessPtr Shading::SetAxial(Point p0, Point p1, double t0, double t1, bool extend0
 
 RessPtr Shading::SetRadial(const Circle& first, const Circle& last, double t0, double t1, bool extend0, bool extend1) {
     auto resolver = std::make_unique<ShadingType3Resolver>(matrix_.GetInverse(), first, last, t0, t1, extend0, extend1);
-    SetLength(std::hypot(last.x - first.x, last.y - first.y) + std::abs(last.r - first.r));
+    const double length = std::hypot(last.x - first.x, last.y - first.y) + std::abs(last.r - first.r);
+    SetLength(length);
     RessPtr region = resolver->GetRegion(clip_);
     resolver_ = std::move(resolver);
-    return region;
+    return region || !(length > 0) ? region : GetDot(first.r > last.r ? first : last);
+}
+
+// The nearest pixel, for a circle that is small enough to lie between four of them.
+RessPtr Shading::GetDot(const Circle& circle) const {
+    if (!(circle.r > 0 && 2 * circle.r * GetScale() < std::numbers::sqrt2)) return nullptr;
+    const Point centre = matrix_.Transform({circle.x, circle.y});
+    const double x = std::round(centre.x), y = std::round(centre.y);
+    if (!(x >= clip_.x0 && x < clip_.x1 && y >= clip_.y0 && y < clip_.y1)) return nullptr;
+    return MakeRegion({GToInt32(x), GToInt32(y), GToInt32(x) + 1, GToInt32(y) + 1});
+}
+
+double Shading::GetScale() const {
+    return std::max(std::hypot(matrix_.a, matrix_.b), std::hypot(matrix_.c, matrix_.d));
 }
 
 void Shading::SetLength(double length) {
-    const GMatrix& m = matrix_;
-    if (table_) table_->SetLength(length * std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)) / pitch_);
+    if (table_) table_->SetLength(length * GetScale() / pitch_);
 }
 
 // As if the part of the interval that the mesh uses ran from one corner of it to the other.

@@ -87,6 +87,8 @@ class Shading {
 
     RessPtr SetPatchMesh(Mesh mesh, size_t pointsPerPatch);
     void AddPatches(const Mesh& mesh, size_t pointsPerPatch, PatchMesher& mesher) const;
+    RessPtr GetDot(const Circle& circle) const;
+    double GetScale() const;  // pixels for a unit of the shading's space, along the longer axis
     // How long the functions' interval is in the shading's space.
     void SetLength(double length);
     void SetLength(const Mesh& mesh);
