@@ -131,10 +131,11 @@ bool IsInherited(GOContent& content, const Family& family) {
 
 // Images name a device space that the default space gave another meaning: now they have to name that.
 void KeepImageColors(GOContent& content, const GOColorSpaceResource& space) {
+    GOImage::Copies copies;
     for (int32_t i = 0; i < content.GetCount(); ++i) {
         GOContentObject& object = *content.GetAt(i);
         const GOColorSpaceResource* own = object.IsKindOf(GOType::Image) ? GetImageSpace(object) : nullptr;
-        if (StandsOn(own, space)) static_cast<GOImage&>(object).ApplyReplacementColorSpace();
+        if (StandsOn(own, space)) static_cast<GOImage&>(object).ApplyReplacementColorSpace(copies);
     }
 }
 

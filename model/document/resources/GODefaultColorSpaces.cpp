@@ -3,6 +3,7 @@
 #include <map>
 
 #include "colour/spaces/GOColorSpaceResource.h"
+#include "colour/spaces/GODeviceNSpace.h"
 #include "colour/spaces/patterns/GOShadingColorSpace.h"
 #include "colour/spaces/patterns/GOShadingResource.h"
 #include "model/document/GOObjectFactory.h"
@@ -41,7 +42,7 @@ auto WithElement(int32_t index) {
     };
 }
 
-auto WithEntry(const char* key) {
+auto WithEntry(const GBuffer& key) {
     return [key](const GAObject& object, const GAObject& value) {
         const GADoc doc = object.GetDoc();
         const GAUndoSuspender suspender(doc);
@@ -51,6 +52,16 @@ auto WithEntry(const char* key) {
         if (!isStream) object.ToDict().CopyEntriesTo(copy.ToDict(), sharing);
         GAGetDictOf(copy).Put(GNameKey(key), CopyTo(doc, value));
         return copy;
+    };
+}
+
+// For the array of a DeviceN space whose attributes have "Colorants".
+auto WithColorant(const GBuffer& name) {
+    return [name](const GAObject& array, const GAObject& space) {
+        constexpr int32_t kAttributes = 4;
+        const GADict attributes = array.ToArray().GetDict(kAttributes);
+        const GAObject colorants = WithEntry(name)(attributes.Get(GNameKey("Colorants")), space);
+        return WithElement(kAttributes)(array, WithEntry("Colorants")(attributes, colorants));
     };
 }
 
@@ -96,13 +107,35 @@ GOColorSpaceResource* GODefaultColorSpaces::ReplaceBelow(GOColorSpaceResource& s
         case GOColorSpaceType::TilingBase:
             return ReplacePart(space, space.GetBaseSpace(), WithElement(kBase));
         case GOColorSpaceType::Separation:
-        case GOColorSpaceType::DeviceN:
             return ReplacePart(space, space.GetProcessSpace(), WithElement(kAlternate));
+        case GOColorSpaceType::DeviceN:
+            return ReplaceInColorants(*ReplacePart(space, space.GetProcessSpace(), WithElement(kAlternate)));
         case GOColorSpaceType::ShadingPattern:
             return ReplacePart(space, static_cast<GOShadingColorSpace&>(space).GetShading(), WithEntry("Shading"));
         default:
             return &space;
     }
+}
+
+// An ink's own space is optional, so one that can't be read stays as it is. So does one that stands on other inks,
+// which may be these again.
+GOColorSpaceResource* GODefaultColorSpaces::ReplaceInColorants(GOColorSpaceResource& space) const {
+    auto* inks = static_cast<GODeviceNSpace*>(&space);
+    if (inks->GetColorants().IsNull()) return inks;
+    const int32_t count = inks->GetComponentCount();
+    GArray<GBuffer> names;
+    inks->GetColorantNames(names);
+    for (int32_t i = 0; i < count; ++i) {
+        try {
+            GOColorSpaceResource* const own = inks->GetColorantSpace(names[i]);
+            if (!own) continue;
+            const GOColorSpaceType below = own->GetProcessSpace()->GetType();
+            if (!GOIsDeviceSpace(below) && !GOIsCIEBasedSpace(below)) continue;
+            inks = ReplacePart(*inks, own, WithColorant(names[i]));
+        } catch (const GAException&) {
+        }
+    }
+    return inks;
 }
 
 // What is damaged is reported by whoever paints with it. A default space itself means what it says.

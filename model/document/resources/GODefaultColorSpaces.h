@@ -14,9 +14,9 @@ struct GOResourceCopies;
 // The spaces that a content's resources put in the place of the device spaces, so that its colours mean the same on
 // every device; or, for a content that is written, the way back.
 //
-// They also hold below other resources: for the base of a palette or of an uncoloured pattern, the alternate of inks,
-// and the space of a shading. Such a resource may serve another content without them, so it is replaced by a copy that
-// stands on the other space. Each is copied once for a page and all its forms.
+// They also hold below other resources: for the base of a palette or of an uncoloured pattern, the alternate of inks
+// (in their "Colorants" too), and the space of a shading. Such a resource may serve another content without them, so it
+// is replaced by a copy that stands on the other space. Each is copied once for a page and all its forms.
 class GODefaultColorSpaces {
   public:
     GODefaultColorSpaces();
@@ -39,6 +39,7 @@ class GODefaultColorSpaces {
     };
 
     GOColorSpaceResource* ReplaceBelow(GOColorSpaceResource& space) const;
+    GOColorSpaceResource* ReplaceInColorants(GOColorSpaceResource& space) const;
     template <class Resource, class Part, class Copy>
     Resource* ReplacePart(Resource& resource, Part* part, Copy copy) const;
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "colour/spaces/GOSpecialColorSpace.h"
 #include "colour/spaces/patterns/GOShading.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/forms/GOForm.h"
@@ -9,7 +10,9 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
 #include "model/document/resources/GOResourceManager.h"
+#include "model/resources/images/GOImage.h"
 #include "model/resources/images/GOImageInterface.h"
+#include "model/resources/images/GOImageResource.h"
 #include "pdf/objects/document/GADocImp.h"
 
 namespace {
@@ -91,5 +94,40 @@ INSTANTIATE_TEST_SUITE_P(All, GODefaultColorSpacesTest,
                                          Case{"ShadingPattern", "/Pattern cs /Ramp scn 0 0 1 1 re f"},
                                          Case{"UncoloredPattern", "/Tiles cs 1 0 0 /Tile scn 0 0 1 1 re f"}),
                          [](const auto& test) { return test.param.name; });
+
+// B leads back to the space that names it, and C can't be read.
+TEST(GODefaultColorSpaces, HoldForTheSpacesOfSingleInks) {
+    GTestDocument document(GMakePageText(
+        "/N cs 0 0 1 1 re f", "/ColorSpace << /N 20 0 R /DefaultRGB [/CalRGB << /WhitePoint [1 1 1] >>] >>",
+        kObjects + "20 0 obj [/DeviceN [/C /B /A /D] /DeviceRGB 11 0 R << /Colorants << /C [/Separation /C 1 2]"
+                   "/A [/Separation /A /DeviceRGB 11 0 R] /B [/Separation /B 20 0 R 11 0 R]"
+                   "/D [/Separation /D /DeviceRGB 11 0 R] >> >>] endobj\n"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOContent& content = *page->GetContent();
+    EXPECT_EQ(GetFinalType(content, 0), GOColorSpaceType::CalRGB);
+    auto& inks = static_cast<GOSpecialColorSpace&>(*GetSpace(*content.GetAt(0)));
+    for (const char* name : {"A", "D"}) {
+        EXPECT_EQ(inks.GetColorantSpace(name)->GetProcessSpace()->GetType(), GOColorSpaceType::CalRGB) << name;
+    }
+    EXPECT_FALSE(document->GetGADoc().GetImp()->IsModified());
+}
+
+// The image may serve other pages, which never had the default space.
+TEST(GODefaultColorSpaces, GoIntoOneCopyOfAnImageWhenTheyAreDropped) {
+    GTestDocument document(GMakePageText("/Image Do /Image Do 0 g 0 0 1 1 re f", kResources, kObjects));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOContent& content = *page->GetContent();
+    const auto getImage = [](GOContent& of, int32_t i) {
+        return static_cast<GOImage&>(*of.GetAt(i)).GetImageResource();
+    };
+    const GSharedObject<GOImageResource> shared(getImage(content, 0));
+    GOColorSpaceResource* const rgb = GOObjectFactory::Get()->GetDeviceRGB();
+    static_cast<GOPath&>(*content.GetAt(2)).SetFillColor(GOColor(rgb, rgb->CreateInitialValue()));
+    page->WriteBack(content);
+    const GSharedObject<GOPage> written = GGetWrittenPage(*document);
+    EXPECT_EQ(GetFinalType(*written->GetContent(), 1), GOColorSpaceType::CalRGB);
+    EXPECT_EQ(getImage(*written->GetContent(), 0), getImage(*written->GetContent(), 1));
+    EXPECT_EQ(shared->GetColorSpace()->GetProcessSpace()->GetType(), GOColorSpaceType::DeviceRGB);
+}
 
 }  // namespace

@@ -80,17 +80,17 @@ GOColorSpaceResource* GOImage::FindColorSpace() const {
     return GetImageResource()->GetColorSpace();
 }
 
-static void PutColorSpace(const GAStream& image, const GOColorSpaceResource& space) {
+static GOXObjectResource* CopyWithColorSpace(const GOImageResource& original, const GOColorSpaceResource& space) {
+    const GAStream image = GACloneShallow(original.GetStream()).ToStream();
     GAObject object = space.GetPDFObject();
     object.CopyToDoc(image.GetDoc(), false);
     image.GetDict().Put(GNameKey("ColorSpace"), object);
+    return GOObjectFactory::Get()->GetXObjectResource(image);
 }
 
 // Other uses that are selected too learn of the copy from the strategy.
 void GOImage::StoreColorSpace(GOColorSpaceResource& space, GOProcessingStrategy& strategy) {
-    const GAStream stream = GACloneShallow(GetImageResource()->GetStream()).ToStream();
-    PutColorSpace(stream, space);
-    GOXObjectResource* const copy = GOObjectFactory::Get()->GetXObjectResource(stream);
+    GOXObjectResource* const copy = CopyWithColorSpace(*GetImageResource(), space);
     strategy.RecordReplacement(*GetResource(), *copy, false);
     strategy.ResetHasReplacements();
     StoreResource(copy);
@@ -134,8 +134,15 @@ void GOImage::GetMatteColor(GOColor& color) const {
 }
 
 bool GOImage::ApplyReplacementColorSpace() {
+    Copies copies;
+    return ApplyReplacementColorSpace(copies);
+}
+
+bool GOImage::ApplyReplacementColorSpace(Copies& copies) {
     if (!replacement_) return false;
-    PutColorSpace(GetImageResource()->GetStream(), *replacement_);
+    GOXObjectResource*& copy = copies[{GetResource(), replacement_.Get()}];
+    if (!copy) copy = CopyWithColorSpace(*GetImageResource(), *replacement_);
+    StoreResource(copy);
     replacement_ = nullptr;
     return true;
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <memory>
+#include <utility>
 
 #include "model/content/forms/GOXObject.h"
 #include "model/resources/images/GOImageInterface.h"
@@ -40,8 +42,11 @@ class GOImage : public GOXObject, public GOImageInterface {
     GOImageResource* GetSoftMask() const;
     void GetMatteColor(GOColor& color) const;
 
-    // Writes the space that took a device space's place into the resource. False when there is none.
+    // Writes the space that took a device space's place into a copy of the resource, which other contents may use
+    // too. False when there is none. Images that are given the same list share their copies.
+    using Copies = std::map<std::pair<const GOResource*, const GOResource*>, GOXObjectResource*>;
     bool ApplyReplacementColorSpace();
+    bool ApplyReplacementColorSpace(Copies& copies);
 
   private:
     GOColorSpaceResource* FindColorSpace() const override;
