@@ -7,7 +7,11 @@
 #include "colour/spaces/GOICCSpace.h"
 #include "colour/spaces/GOIndexedSpace.h"
 #include "colour/spaces/GTestColors.h"
+#include "colour/spaces/patterns/GOShadingColorSpace.h"
+#include "colour/spaces/patterns/GOShadingImp.h"
+#include "colour/spaces/patterns/GOShadingResource.h"
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
+#include "colour/spaces/patterns/GOUncoloredTilingColorSpace.h"
 #include "foundation/GLimits.h"
 #include "model/content/elements/GOPaintedElement.h"
 #include "model/document/GOCloneStrategy.h"
@@ -150,6 +154,14 @@ TEST(IndexedSpace, TakesAnotherPalette) {
     EXPECT_EQ(GPrintNumbers(space.GetColors()), "1 0 0 0 1 0 0 0 1");
 }
 
+TEST(IndexedSpace, ReadsItsPaletteAgainOverABaseOfOtherComponents) {
+    GTestObject object("[/Indexed /DeviceGray 0 <ff00ff>]");
+    auto& space = static_cast<GOIndexedSpace&>(*object.GetSpace());
+    EXPECT_EQ(GPrintNumbers(space.GetColors()), "1");
+    space.SetBaseSpace(*GOObjectFactory::Get()->GetDeviceRGB());
+    EXPECT_EQ(GPrintNumbers(space.GetColors()), "1 0 1");
+}
+
 // Turns red, green and blue around.
 class Turned : public GOImageChainingFilter {
   public:
@@ -264,6 +276,25 @@ TEST(ColorSpace, StaysTheFactorysWhenACopySharesItsObject) {
     GOCloneStrategyShallow sharing;
     const auto copy = GOCloneOf(*space, sharing);
     EXPECT_EQ(object.GetSpace(), space);
+}
+
+// A direct object can't stand in two places.
+TEST(Pattern, TakesPartsThatStandInsideOtherObjects) {
+    GTestObject object(
+        "[<< /PatternType 2 /Shading << /ShadingType 2 /ColorSpace /DeviceCMYK /Function 6 0 R >> >> << /LW 2 >>"
+        "<< /FunctionType 2 /Domain [0 1] /N 1 /C0 [1 1 1 1] /C1 [0 0 0 0] >>"
+        "[/UncoloredPattern 14 0 R [/Pattern /DeviceGray]] [/Pattern /DeviceRGB]]",
+        kFunctions);
+    GOObjectFactory& factory = *GOObjectFactory::Get();
+    const GAArray parts = object.Get().ToArray();
+    auto& shaded = static_cast<GOShadingColorSpace&>(*factory.GetColorSpace(parts.Get(0)));
+    EXPECT_NO_THROW(shaded.SetExtGState(factory.GetExtGStateResource(parts.GetDict(1))));
+    EXPECT_TRUE(parts.GetDict(0).Get(GNameKey("ExtGState")).IsEquivalent(parts.Get(1)));
+    EXPECT_NO_THROW(shaded.GetShading()->GetImp().SetFunction(*factory.GetFunction(parts.Get(2))));
+    EXPECT_TRUE(parts.GetDict(0).GetDict(GNameKey("Shading")).Get(GNameKey("Function")).IsEquivalent(parts.Get(2)));
+    auto& tiled = static_cast<GOUncoloredTilingColorSpace&>(*factory.GetColorSpace(parts.Get(3)));
+    EXPECT_NO_THROW(tiled.SetUnderlyingSpace(static_cast<GOTilingBaseSpace&>(*factory.GetColorSpace(parts.Get(4)))));
+    EXPECT_TRUE(parts.GetArray(3).Get(2).IsEquivalent(parts.Get(4)));
 }
 
 // A pattern that doesn't say is still painted.

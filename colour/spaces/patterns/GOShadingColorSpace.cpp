@@ -91,7 +91,9 @@ GOExtGStateResource* GOShadingColorSpace::GetExtGState() const {
 void GOShadingColorSpace::SetExtGState(GOExtGStateResource* state) {
     const GADict dict = GetPDFObject().ToDict();
     if (state) {
-        dict.Put(GNameKey("ExtGState"), state->GetPDFObject());
+        GAObject object = state->GetPDFObject();
+        object.CopyToDoc(dict.GetDoc(), false);
+        dict.Put(GNameKey("ExtGState"), object);
     } else {
         dict.Remove(GNameKey("ExtGState"));
     }

@@ -204,7 +204,9 @@ bool GOShadingImp::SetFunction(GOFunction& function) {
 }
 
 void GOShadingImp::ReplaceFunction(GOFunction& function) {
-    GetDict().Put(GNameKey("Function"), function.GetPDFObject());
+    GAObject object = function.GetPDFObject();
+    object.CopyToDoc(object_.GetDoc(), false);
+    GetDict().Put(GNameKey("Function"), object);
     functionsRead_ = false;
 }
 

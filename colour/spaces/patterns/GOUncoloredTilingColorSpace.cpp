@@ -111,6 +111,8 @@ GOTilingBaseSpace* GOUncoloredTilingColorSpace::GetUnderlyingSpace() const {
 }
 
 void GOUncoloredTilingColorSpace::SetUnderlyingSpace(GOTilingBaseSpace& space) {
-    GetPDFObject().ToArray().Put(2, space.GetPDFObject());
+    GAObject object = space.GetPDFObject();
+    object.CopyToDoc(GetPDFObject().GetDoc(), false);
+    GetPDFObject().ToArray().Put(2, object);
     underlying_ = &space;
 }
