@@ -10,9 +10,9 @@
 // The CMaps that texts need to be read, and fonts for those that lack them.
 inline void GSetUpAidFonts() {
     auto files = std::make_unique<GFFileManager>();
-    GPathName folder = GFileSystem::GetExecutablePath().GetParent().Combine("Resources/CMaps");
-    files->AddFolder(folder);
-    folder.SetBaseName("Fonts");
-    files->AddFolder(folder);
+    const GPathName resources = GFileSystem::GetExecutablePath().GetParent().Combine("Resources");
+    files->UseCache(resources.Combine("FontInfoCache"), true);
+    files->AddFolder(resources.Combine("CMaps"));
+    files->AddFolder(resources.Combine("Fonts"));
     GOFontManager::Get()->PushFileManager(std::move(files), false);
 }
