@@ -54,6 +54,8 @@ struct CacheCase {
     // Of the pages that were held, or "-".
     const char* places;
     const char* tree = kFivePages;
+
+    friend void PrintTo(const CacheCase& c, std::ostream* out) { *out << c.name; }
 };
 
 const CacheCase kCacheCases[] = {
@@ -141,8 +143,7 @@ TEST_P(GOPageCacheTest, HeldPagesFollowTheTree) {
     EXPECT_EQ(places, GetParam().places);
 }
 
-INSTANTIATE_TEST_SUITE_P(, GOPageCacheTest, testing::ValuesIn(kCacheCases),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(, GOPageCacheTest, testing::ValuesIn(kCacheCases), testing::PrintToStringParamName());
 
 struct WithoutFirstPage : GOPageIndexMap {
     int32_t ToPDFIndex(int32_t index) const override { return index + 1; }

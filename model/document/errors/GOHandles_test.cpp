@@ -31,6 +31,8 @@ struct Kept {
 struct DeadCase {
     const char* name;
     void (*use)(const Kept& kept, GODocument& other);
+
+    friend void PrintTo(const DeadCase& c, std::ostream* out) { *out << c.name; }
 };
 
 const DeadCase kDeadCases[] = {
@@ -70,8 +72,7 @@ TEST_P(GODeadHandleTest, ThrowsAndChangesNothing) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, GODeadHandleTest, testing::ValuesIn(kDeadCases),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(, GODeadHandleTest, testing::ValuesIn(kDeadCases), testing::PrintToStringParamName());
 
 // No GODocument tells the factory of this file's end.
 TEST(GOHandlesTest, ADeadEntryCostsOtherDocumentsNothing) {

@@ -76,6 +76,8 @@ struct SyncCase {
     std::string savedInfo;
     // Empty: the property isn't there.
     std::string savedProperties;
+
+    friend void PrintTo(const SyncCase& c, std::ostream* out) { *out << c.name; }
 };
 
 const std::string kAuthors = List("dc:creator", "Seq", {"Doe, J", "B"});
@@ -139,8 +141,7 @@ TEST_P(SavedMetadata, AgreesAndLosesNothing) {
     EXPECT_FALSE(document->SyncInfoAndXMP());
 }
 
-INSTANTIATE_TEST_SUITE_P(, SavedMetadata, testing::ValuesIn(kSyncCases),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(, SavedMetadata, testing::ValuesIn(kSyncCases), testing::PrintToStringParamName());
 
 TEST(DocumentMetadata, IsReadByOthersAfterEachKindOfSave) {
     GTestDocument document(GMakePageText(""));

@@ -110,6 +110,8 @@ struct PacketCase {
     const char* name;
     std::string (*make)();
     bool isParsed;
+
+    friend void PrintTo(const PacketCase& c, std::ostream* out) { *out << c.name; }
 };
 
 std::string MakeItems(int32_t count) {
@@ -148,6 +150,6 @@ TEST_P(XMPPackets, AreParsedWhenSoundAndWithinTheLimits) {
     EXPECT_EQ(xmp_.IsParsed(), GetParam().isParsed);
 }
 
-INSTANTIATE_TEST_SUITE_P(, XMPPackets, testing::ValuesIn(kPackets), [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(, XMPPackets, testing::ValuesIn(kPackets), testing::PrintToStringParamName());
 
 }  // namespace

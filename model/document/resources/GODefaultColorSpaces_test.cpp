@@ -47,6 +47,8 @@ GOColorSpaceType GetFinalType(GOContent& content, int32_t index) {
 struct Case {
     const char* name;
     const char* content;
+
+    friend void PrintTo(const Case& c, std::ostream* out) { *out << c.name; }
 };
 
 class GODefaultColorSpacesTest : public testing::TestWithParam<Case> {};
@@ -93,7 +95,7 @@ INSTANTIATE_TEST_SUITE_P(All, GODefaultColorSpacesTest,
                                          Case{"Shading", "/Ramp sh"}, Case{"Mesh", "/Mesh sh"},
                                          Case{"ShadingPattern", "/Pattern cs /Ramp scn 0 0 1 1 re f"},
                                          Case{"UncoloredPattern", "/Tiles cs 1 0 0 /Tile scn 0 0 1 1 re f"}),
-                         [](const auto& test) { return test.param.name; });
+                         testing::PrintToStringParamName());
 
 // B leads back to the space that names it, and C can't be read.
 TEST(GODefaultColorSpaces, HoldForTheSpacesOfSingleInks) {

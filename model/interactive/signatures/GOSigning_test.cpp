@@ -98,6 +98,8 @@ struct SaveCase {
     const char* key;
     GADocSaveParams (*makeParams)();
     const char* signer = "Jürgen";
+
+    friend void PrintTo(const SaveCase& c, std::ostream* out) { *out << c.name; }
 };
 
 const SaveCase kSaves[] = {
@@ -123,7 +125,7 @@ TEST_P(SignedSaves, AreAcceptedByOthersWhileTheDocumentIsOpen) {
                 testing::AllOf(HasSubstr("Signature is Valid"), HasSubstr("- Total document signed")));
 }
 
-INSTANTIATE_TEST_SUITE_P(, SignedSaves, testing::ValuesIn(kSaves), [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(, SignedSaves, testing::ValuesIn(kSaves), testing::PrintToStringParamName());
 
 TEST_F(Signing, LetsOthersReadTheFileAgain) {
     MakeIdentity(kEC);
@@ -254,6 +256,8 @@ struct RangeCase {
     std::array<int64_t, 4> (*makeRanges)(int64_t start, int64_t end, int64_t size);
     const char* state;
     const char* changedText = nullptr;
+
+    friend void PrintTo(const RangeCase& c, std::ostream* out) { *out << c.name; }
 };
 
 using Ranges = std::array<int64_t, 4>;
@@ -307,7 +311,6 @@ TEST_P(ForeignSignatures, HoldOnlyOverAllButThemselves) {
     EXPECT_EQ(Verify(), GetParam().state);
 }
 
-INSTANTIATE_TEST_SUITE_P(, ForeignSignatures, testing::ValuesIn(kRanges),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(, ForeignSignatures, testing::ValuesIn(kRanges), testing::PrintToStringParamName());
 
 }  // namespace
