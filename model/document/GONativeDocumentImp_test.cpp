@@ -179,6 +179,30 @@ TEST(GONativeDocumentImpTest, KeepsWhatAWrittenPageInherits) {
     EXPECT_EQ(GPrintPage(reopened), tree);
 }
 
+TEST(GONativeDocumentImpTest, LetsNoUndoOrRedoTouchTheResourcesOfAWrittenPage) {
+    for (const bool isWrittenFirst : {true, false}) {
+        GTestDocument document(kCatalog +
+                               "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 7 9] "
+                               "/Resources << /ExtGState << /A << /LW 3 >> >> >> >> endobj\n"
+                               "3 0 obj << /Type /Page /Parent 2 0 R /Contents 4 0 R >> endobj\n"
+                               "4 0 obj << /Length @ >> stream\n/A gs 0 0 5 5 re S\nendstream endobj" +
+                               kTrailer);
+        const std::string tree = GPrintPage(*document);
+        const GADict page = document->GetPage(0)->GetPageDict();
+        const int32_t step = document->BeginUndoStep();
+        document->InsertNewPage(1, MakeBox(1));
+        if (!isWrittenFirst) document->Undo(step);
+        document->GetPage(0)->WriteBack(*document->GetPage(0)->GetContent());
+        const GAObject written = page.Get(GNameKey("Resources"));
+        isWrittenFirst ? document->Undo(step) : document->Redo(step);
+        EXPECT_EQ(document->GetPageCount(), isWrittenFirst ? 1 : 2);
+        EXPECT_EQ(page.Get(GNameKey("Resources")), written);
+        document->GetPage(0)->RestoreContents();
+        document->PurgePageCache();
+        EXPECT_EQ(GPrintPage(*document), tree);
+    }
+}
+
 TEST(GONativeDocumentImpTest, GivesACopyItsOwnAnnotationsAndViewingModes) {
     GTestDocument document(kCatalog +
                            "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 7 9] >> endobj\n"

@@ -9,6 +9,7 @@
 #include "foundation/geometry/GMatrix.h"
 #include "foundation/text/GNameKey.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
@@ -260,7 +261,8 @@ void PutNumber(const GADict& dict, const GNameKey& key, int32_t value) {
     dict.Put(key, GANumber(dict.GetDoc(), value, GAStorage::Direct));
 }
 
-// Indirect values are shared among the kids, and direct ones copied.
+// Indirect values are shared among the kids, and direct ones copied. A page keeps its Resources through undo and redo,
+// which changes nothing that it shows: writing back moves that entry unrecorded, so they would hit another one.
 void PassOnAttributes(const GADict& node, const GADict& kid) {
     for (const GOInheritedAttribute& attribute : GOGetInheritedAttributes()) {
         const GNameKey& key = attribute.key;
@@ -268,6 +270,8 @@ void PassOnAttributes(const GADict& node, const GADict& kid) {
         if (!attribute.IsUsable(value)) continue;
         const GADict holder = GOGetAttributeHolder(kid, key);
         if (attribute.IsUsable(holder.Get(key))) continue;
+        std::optional<GAUndoSuspender> unrecorded;
+        if (key == GNameKey("Resources") && GOIsPage(kid)) unrecorded.emplace(kid.GetDoc());
         value.CopyToDoc(value.GetDoc(), false);
         holder.Put(key, value);
     }
