@@ -203,6 +203,16 @@ TEST(GONativeDocumentImpTest, LetsNoUndoOrRedoTouchTheResourcesOfAWrittenPage) {
     }
 }
 
+TEST(GONativeDocumentImpTest, GivesACopyItsOwnGroup) {
+    GTestDocument document(GMakePageText(""));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    page->SetIsolated(true);
+    document->InsertPage(1, page);
+    EXPECT_TRUE(document->GetPage(1)->GetIsolated());
+    document->GetPage(1)->SetIsolated(false);
+    EXPECT_TRUE(page->GetIsolated());
+}
+
 TEST(GONativeDocumentImpTest, GivesACopyItsOwnAnnotationsAndViewingModes) {
     GTestDocument document(kCatalog +
                            "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 7 9] >> endobj\n"

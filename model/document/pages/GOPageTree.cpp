@@ -208,7 +208,8 @@ namespace {
 // What leads from one of the page's own objects to another leads to the other's copy.
 class PageCopyStrategy : public GACloneStrategy {
   public:
-    explicit PageCopyStrategy(const GADict& page) : own_{page, page.Get(GOGetViewModeKey())} {
+    explicit PageCopyStrategy(const GADict& page)
+        : own_{page, page.Get(GOGetViewModeKey()), page.Get(GNameKey("Group"))} {
         const GAObject annots = page.Get(GNameKey("Annots"));
         if (annots.GetType() != GAType::Array) return;
         own_.insert(annots);

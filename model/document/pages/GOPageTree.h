@@ -68,8 +68,8 @@ GADict GOGetAttributeHolder(const GADict& page, const GNameKey& key);
 // The value that the page has itself or inherits: the first of the type on the way up. The null object without any.
 GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType type);
 
-// A dictionary for another page like this one, in the same document. It has annotations and viewing modes of its own,
-// is in no article, and shares all else.
+// A dictionary for another page like this one, in the same document. It has annotations, viewing modes and a group of
+// its own, is in no article, and shares all else.
 GADict GOCopyPageDict(const GADict& page);
 
 // Makes a tree ready for pages to come, go and move: every page gets the attributes that it inherited so far, every kid
