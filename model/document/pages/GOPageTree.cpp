@@ -102,6 +102,15 @@ GADict GOFindPageByLeaves(const GADict& root, int32_t index) {
     return FindLeaf(root, [&](const GADict&) { return index-- == 0; });
 }
 
+std::vector<GADict> GOGetAllPages(const GADict& root) {
+    std::vector<GADict> pages;
+    FindLeaf(root, [&](const GADict& page) {
+        pages.push_back(page);
+        return false;
+    });
+    return pages;
+}
+
 // The first page is found as fast without counts, and most documents are only asked for that one.
 GADict GOFindPageInTree(const GADict& root, int32_t index) {
     if (index < 0) return {};
@@ -193,10 +202,7 @@ int32_t GOPagePlaces::FindAmongLeaves(const GADict& page) {
     if (!leaves_) {
         Places leaves;
         int32_t place = 0;
-        FindLeaf(root_, [&](const GADict& leaf) {
-            leaves.emplace(leaf, place++);
-            return false;
-        });
+        for (const GADict& leaf : GOGetAllPages(root_)) leaves.emplace(leaf, place++);
         leaves_ = std::move(leaves);
     }
     const auto leaf = leaves_->find(page);

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 #include "pdf/objects/values/GAArray.h"
 #include "pdf/objects/values/GADict.h"
@@ -22,6 +23,8 @@ int32_t GOGetDeclaredPageCount(const GADict& node);
 GADict GOFindPageInTree(const GADict& root, int32_t index);
 // The same for a tree whose counts were mended.
 GADict GOFindPageByLeaves(const GADict& root, int32_t index);
+// In their order, whatever the counts say. A node that stands in the tree several times gives its pages once.
+std::vector<GADict> GOGetAllPages(const GADict& root);
 
 // Tells the places of pages in a tree that doesn't change meanwhile. A sound tree is read only above the pages that are
 // asked for, and each node once; any other is walked as a whole, once.

@@ -1,6 +1,7 @@
 #include "model/interactive/signatures/GONativeDigitalSignatureSupportImp.h"
 
-#include <vector>
+#include <set>
+#include <unordered_map>
 
 #include "foundation/containers/GPair.h"
 #include "foundation/geometry/GGeometry.h"
@@ -8,6 +9,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOException.h"
 #include "model/document/pages/GOPage.h"
+#include "model/document/pages/GOPageTree.h"
 #include "model/interactive/GOAnnotKinds.h"
 #include "model/interactive/fields/GOAcroForm.h"
 #include "model/interactive/fields/GOInteractiveFormManager.h"
@@ -24,7 +26,7 @@ bool GODigitalSignatureSupportImp::IsFieldNamed(const GAObject& object, const GS
     return name.GetType() == GAType::String && name.ToString().GetText() == partialName;
 }
 
-// The work is done through a document object of its own; those of the caller have pages that must hear of it.
+// The work is done behind the back of the caller's document objects, whose pages must hear of it.
 static void AnnouncePageChange(const GADoc& doc, int32_t index) {
     GSignal<GPair<GADoc, long>>::Get(GASignalDidChangePage).Send({doc, index});
 }
@@ -70,17 +72,37 @@ static GADict FindSignatureDict(const GAArray& fields, const GString& partialNam
     return {};
 }
 
-// Answers whether the page had any.
-static bool RemoveWidgets(GOPage& page, const GADict& field) {
-    GArray<std::unique_ptr<GOAnnotation>>& annotations = page.GetAnnotations();
+// Answers whether there were any.
+static bool RemoveWidgets(const GAArray& annotations, const GADict& field) {
     const int32_t count = annotations.GetCount();
     for (int32_t i = count - 1; i >= 0; --i) {
-        GOAnnotation& annotation = *annotations[i];
-        const GADict& dict = annotation.GetDict();
-        const bool belongs = dict == field || dict.Get(GNameKey("Parent")) == field;
-        if (belongs && annotation.GetSubtypeKind() == GOAnnotKind::Widget) page.RemoveAnnotation(annotation);
+        const GADict dict = GAAsDict(annotations.Get(i));
+        const bool belongs = dict.IsSet() && (dict == field || dict.Get(GNameKey("Parent")) == field);
+        if (belongs && GAIsName(dict.Get(GNameKey("Subtype")), "Widget")) annotations.Remove(i);
     }
     return annotations.GetCount() < count;
+}
+
+// Answers the places of the pages that had any. It goes by the tree's leaves: wrong counts hide pages from those who
+// ask by index, or make billions of a few.
+static std::set<int32_t> RemoveWidgetsFromPages(const GADoc& doc, const GADict& field) {
+    const GNameKey key("Annots");
+    const GADict root = GAFindDict(doc.GetCatalog(), "Pages");
+    if (!root.IsSet()) return {};
+    GOPagePlaces places(root);
+    std::set<int32_t> changed;
+    // Pages may share one array.
+    std::unordered_map<GAObject, bool, GAObjectIdentityHash> hadWidgets;
+    for (const GADict& page : GOGetAllPages(root)) {
+        const GAObject annotations = page.Get(key);
+        if (annotations.GetType() != GAType::Array) continue;
+        const auto [had, isNew] = hadWidgets.try_emplace(annotations);
+        if (isNew) had->second = RemoveWidgets(annotations.ToArray(), field);
+        if (!had->second) continue;
+        if (annotations.ToArray().GetCount() == 0) page.Remove(key);
+        if (const int32_t place = places.Find(page); place >= 0) changed.insert(place);
+    }
+    return changed;
 }
 
 void GONativeDigitalSignatureSupportImp::RemoveSignatureField(const GADoc& doc, const GString& partialName) {
@@ -88,17 +110,10 @@ void GONativeDigitalSignatureSupportImp::RemoveSignatureField(const GADoc& doc, 
     if (!GOGetAcroFormFields(doc, fields)) return;
     const GADict field = FindSignatureDict(fields, partialName);
     if (!field.IsSet()) return;
-    std::vector<int32_t> changedPages;
-    {
-        GODocument document(doc, false);
-        document.CheckPermissions(kGOModify);
-        // Count is only what the file declares.
-        for (int32_t i = 0; const GSharedObject<GOPage> page = FindPage(document, i); ++i) {
-            if (RemoveWidgets(*page, field)) changedPages.push_back(i);
-        }
-        GOObjectFactory::Get()->GetFormManager(doc)->RemoveField(field);
-        if (fields.GetCount() == 0) doc.GetCatalog().Remove(GNameKey("AcroForm"));
-    }
+    GODocument::CheckPermissions(doc, kGOModify);
+    const std::set<int32_t> changedPages = RemoveWidgetsFromPages(doc, field);
+    GOObjectFactory::Get()->GetFormManager(doc)->RemoveField(field);
+    if (fields.GetCount() == 0) doc.GetCatalog().Remove(GNameKey("AcroForm"));
     for (const int32_t index : changedPages) AnnouncePageChange(doc, index);
     GOSendSignatureMessage(GOSignalDidRemoveSignatureField, field);
 }

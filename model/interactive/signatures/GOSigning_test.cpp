@@ -6,6 +6,7 @@
 #include "model/document/GOObjectImpFactory.h"
 #include "model/document/GTestDocument.h"
 #include "model/document/errors/GOException.h"
+#include "model/document/pages/GOPageTree.h"
 #include "model/interactive/GOAnnotation.h"
 #include "model/interactive/fields/GOAcroForm.h"
 #include "model/interactive/fields/GOInteractiveFormManager.h"
@@ -240,6 +241,25 @@ TEST_F(Signing, RemovesSeparateWidgetsButNoFieldOfAnotherType) {
     ASSERT_EQ(page->GetAnnotations().GetCount(), 1);
     EXPECT_EQ(page->GetAnnotations()[0]->GetDict(), fields.Get(0));
     EXPECT_EQ(Verify(), "");
+}
+
+// The count of the inner node hides the second page.
+TEST_F(Signing, RemovesWidgetsFromAllPagesOfADamagedTree) {
+    Open(GMakeTestPdf(R"(
+        1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [4 0 R] >> >> endobj
+        2 0 obj << /Type /Pages /Kids [3 0 R 13 0 R] /Count 2 >> endobj
+        3 0 obj << /Type /Pages /Parent 2 0 R /Kids [11 0 R 12 0 R] /Count 1 >> endobj
+        4 0 obj << /FT /Sig /T (a) /Kids [5 0 R 6 0 R 7 0 R] >> endobj
+        5 0 obj << /Subtype /Widget /Parent 4 0 R >> endobj
+        6 0 obj << /Subtype /Widget /Parent 4 0 R >> endobj
+        7 0 obj << /Subtype /Widget /Parent 4 0 R >> endobj
+        11 0 obj << /Parent 3 0 R /Annots [5 0 R] >> endobj
+        12 0 obj << /Parent 3 0 R /Annots [6 0 R] >> endobj
+        13 0 obj << /Parent 2 0 R /Annots [7 0 R] >> endobj
+        trailer << /Root 1 0 R >>)"));
+    GetSupport().RemoveSignatureField(document_->GetGADoc(), "a");
+    const GADict root = document_->GetGADoc().GetCatalog().GetDict(GNameKey("Pages"));
+    for (int32_t i = 0; i < 3; ++i) EXPECT_FALSE(GOFindPageByLeaves(root, i).Has(GNameKey("Annots"))) << i;
 }
 
 TEST_F(Signing, AddsNothingWhereChangesAreForbidden) {
