@@ -76,9 +76,10 @@ void GODocument::Save(const GADocSaveParams& params) {
     GSignal<GPair<GODocument*, const GADocSaveParams*>>::Get(GOSignalDocumentWillSave).Send({this, &params});
     PassOverDamage([&] { RefreshPageCount(); });
     GSignal<GODocument*>::Get(GOSignalDocumentWillChange).Send(this);
+    const std::shared_ptr<const GOSignatureRequest> request = std::move(signatureRequest_);
     StampMetadata();
     ResetDerivedState(true);
-    if (const std::shared_ptr<const GOSignatureRequest> request = std::move(signatureRequest_)) {
+    if (request) {
         GetImp().SaveAndSign(params, *request);
     } else {
         doc_.Save(params);
