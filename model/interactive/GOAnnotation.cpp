@@ -12,6 +12,7 @@
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/pages/GOPage.h"
+#include "model/document/pages/GOPageTree.h"
 #include "model/interactive/GOAnnotationAppearance.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GAModifiedStateGuard.h"
@@ -250,18 +251,17 @@ void GOAnnotation::SetAA(const GADict& actions) {
 
 // Viewing modes. Neither the document's modified state nor its undo history knows of them.
 
-static constexpr char kViewModes[] = "TQVM:ViewModeSupport";
 static constexpr char kUsingAltFlags[] = "UsingAltFlags";
 
 GADict GOAnnotation::GetViewModeDict() const {
-    return GAFindDict(dict_, kViewModes);
+    return GAFindDict(dict_, GOGetViewModeKey());
 }
 
 GADict GOAnnotation::GetOrCreateViewModeDict() {
     GADict modes = GetViewModeDict();
     if (modes.IsSet()) return modes;
     modes = GADict(dict_.GetDoc(), GAStorage::Indirect);
-    dict_.Put(GNameKey(kViewModes), modes);
+    dict_.Put(GOGetViewModeKey(), modes);
     return modes;
 }
 
@@ -319,7 +319,7 @@ bool GOAnnotation::RestoreFlags() {
             modes.Remove(GNameKey(kUsingAltFlags));
         });
     }
-    dict_.Remove(GNameKey(kViewModes));
+    dict_.Remove(GOGetViewModeKey());
     return wasHidden;
 }
 
@@ -335,12 +335,7 @@ bool GOAnnotation::GetAppearanceDict(GADict& looks) const {
 
 void GOAnnotation::SetAppearanceDict(const GADict& looks) {
     const GNameKey key("AP");
-    ChangeEntry(key, [&] {
-        if (looks.IsSet())
-            dict_.Put(key, looks);
-        else
-            dict_.Remove(key);
-    });
+    ChangeEntry(key, [&] { PutOrRemove(dict_, key, looks); });
 }
 
 void GOAnnotation::GetAppearanceStates(GArray<GBuffer>& states, char look) const {
