@@ -144,12 +144,15 @@ inline constexpr int32_t kMaxSpotChannels = 64;
 inline constexpr uint32_t kMaxSplitPixelSamples = 512 * 1024;
 
 // An XMP packet beyond one of these counts as not parsed, and stays in its document as it is. The largest of 271 real
-// ones has 78 KB. The toolkit's stack ends at 100,000 levels and it indents every one that it writes; it needs a second
-// for 20,000 properties side by side, and as long for a few thousand namespaces that ask for one prefix. Items of
-// arrays are cheap, and editing histories have many. Names and URIs are copied wherever they are used.
+// ones has 78 KB. The toolkit's stack ends at 100,000 levels and it indents every one that it writes; it compares each
+// property with all its siblings, for 11 s with 20,000 long names, and needs a second for a few thousand namespaces
+// that ask for one prefix. Every break in a text costs it some 200 bytes. Items of arrays are cheap, and editing
+// histories have many. Names and URIs are copied wherever they are used.
 inline constexpr int32_t kMaxXMPBytes = 8 * 1024 * 1024;
 inline constexpr int32_t kMaxXMPDepth = 48;
 inline constexpr int32_t kMaxXMPProperties = 20'000;
+inline constexpr int32_t kMaxXMPSiblings = 1'000;
+inline constexpr int32_t kMaxXMPBreaks = 500'000;
 inline constexpr int32_t kMaxXMPItems = 150'000;
 inline constexpr uint32_t kMaxXMPNamespaces = 500;
 inline constexpr uint32_t kMaxXMPNameLength = 256;

@@ -114,8 +114,8 @@ struct PacketCase {
     friend void PrintTo(const PacketCase& c, std::ostream* out) { *out << c.name; }
 };
 
-std::string MakeItems(int32_t count) {
-    return GMakeTestXMP("<dc:subject><rdf:Bag>" + Repeat(count, [](auto&) { return "<rdf:li/>"; }) +
+std::string MakeItems(int32_t count, const char* item = "<rdf:li/>") {
+    return GMakeTestXMP("<dc:subject><rdf:Bag>" + Repeat(count, [&](auto&) { return item; }) +
                         "</rdf:Bag></dc:subject>");
 }
 
@@ -133,11 +133,22 @@ const PacketCase kPackets[] = {
      },
      false},
     {"TooManyItems", [] { return MakeItems(kMaxXMPItems + 1); }, false},
-    {"TooManyProperties",
+    {"TooManyProperties", [] { return MakeItems(kMaxXMPProperties, "<rdf:li xmp:a=''/>"); }, false},
+    {"ManyPropertiesApart", [] { return MakeItems(kMaxXMPProperties / 2, "<rdf:li xmp:a=''/>"); }, true},
+    {"TooManyFields",
      [] {
-         return GMakeTestXMP("<xmp:a" + Repeat(kMaxXMPProperties, [](auto& n) { return " xmp:p" + n + "=''"; }) + "/>");
+         return GMakeTestXMP("<xmp:a" + Repeat(kMaxXMPSiblings + 1, [](auto& n) { return " xmp:p" + n + "=''"; }) +
+                             "/>");
      },
      false},
+    {"TooManySiblingsInSeveralDescriptions",
+     [] {
+         return GMakeTestXMP(Repeat(kMaxXMPSiblings / 2, [](auto& n) {
+             return "</rdf:Description><rdf:Description xmlns:a='u:a'><a:p" + n + "/><a:q" + n + "/>";
+         }));
+     },
+     false},
+    {"TooManyLines", [] { return GMakeTestXMP("<xmp:a>" + std::string(kMaxXMPBreaks, '\n') + "</xmp:a>"); }, false},
     {"TooManyNamespaces",
      [] { return GMakeTestXMP(Repeat(kMaxXMPNamespaces, [](auto& n) { return "<a:b xmlns:a='u:" + n + "'/>"; })); },
      false},

@@ -33,6 +33,14 @@ std::string Forgive(std::string_view packet) {
     return plain;
 }
 
+// The toolkit makes a node of every run of text. A run ends at a tag, a line end, a reference, and at each character
+// that is forgiven; all bytes beyond ASCII count as such.
+int64_t CountBreaks(std::string_view packet) {
+    const bool isWide = GetUnits(packet) != Units::Bytes;
+    return std::ranges::count_if(
+        packet, [&](unsigned char c) { return c == '\0' ? !isWide : c < ' ' || c >= 0x7F || c == '<' || c == '&'; });
+}
+
 std::string MakeFiller(Units units) {
     const std::string filler =
         std::string("<rdf:li xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#' xml:lang='") +
@@ -70,28 +78,42 @@ class Scan {
     const std::vector<size_t>& GetEndsOfPairs() const { return endsOfPairs_; }
 
   private:
+    // What an open element holds so far.
+    struct Level {
+        int32_t languages = 0;
+        int32_t properties = 0;
+    };
+
     static Scan& Of(void* scan) { return *static_cast<Scan*>(scan); }
 
     void Enter(std::string_view name, const char** attributes) {
-        Require(WithoutPrefix(name) == "li" ? ++items_ <= kMaxXMPItems : ++properties_ <= kMaxXMPProperties);
+        WithoutPrefix(name) == "li" ? Require(++items_ <= kMaxXMPItems) : CountProperty();
+        levels_.emplace_back();
         for (; *attributes; attributes += 2) CountAttribute(attributes[0], attributes[1]);
-        languages_.push_back(0);
-        Require(std::ssize(languages_) <= kMaxXMPDepth && name.size() <= kMaxXMPNameLength);
+        Require(std::ssize(levels_) - 1 <= kMaxXMPDepth && name.size() <= kMaxXMPNameLength);
+    }
+
+    void CountProperty() {
+        Require(++properties_ <= kMaxXMPProperties && ++levels_.back().properties <= kMaxXMPSiblings);
     }
 
     void CountAttribute(std::string_view name, std::string_view value) {
         Require(name.size() <= kMaxXMPNameLength);
-        if (name == "xml:lang" && !languages_.empty()) ++languages_.back();
-        if (name != "xmlns" && !name.starts_with("xmlns:")) return Require(++properties_ <= kMaxXMPProperties);
+        if (name == "xml:lang") ++levels_.end()[-2].languages;
+        if (name != "xmlns" && !name.starts_with("xmlns:")) return CountProperty();
         if (namespaces_.size() <= kMaxXMPNamespaces) namespaces_.emplace(value);
         Require(value.size() <= kMaxXMPNameLength && namespaces_.size() <= kMaxXMPNamespaces);
     }
 
     void Leave(std::string_view name) {
-        if (languages_.back() == 2 && WithoutPrefix(name) == "Alt") {
+        const Level left = levels_.back();
+        levels_.pop_back();
+        if (left.languages == 2 && WithoutPrefix(name) == "Alt") {
             endsOfPairs_.push_back(static_cast<size_t>(XML_GetCurrentByteIndex(parser_.get())));
         }
-        languages_.pop_back();
+        // The properties of all descriptions in one element end up side by side.
+        if (WithoutPrefix(name) == "Description")
+            Require((levels_.back().properties += left.properties) <= kMaxXMPSiblings);
     }
 
     void Require(bool holds) {
@@ -99,8 +121,8 @@ class Scan {
     }
 
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser_;
-    // For each open element, how many of its children have a language.
-    std::vector<int32_t> languages_;
+    // The first stands for the packet itself.
+    std::vector<Level> levels_{1};
     int32_t items_ = 0;
     int32_t properties_ = 0;
     std::unordered_set<std::string> namespaces_;
@@ -110,8 +132,9 @@ class Scan {
 }  // namespace
 
 std::optional<std::string> GOPrepareXMP(std::string_view packet) {
+    if (packet.size() > kMaxXMPBytes || CountBreaks(packet) > kMaxXMPBreaks) return std::nullopt;
     Scan scan;
-    if (packet.size() > kMaxXMPBytes || !scan.Run(Forgive(packet))) return std::nullopt;
+    if (!scan.Run(Forgive(packet))) return std::nullopt;
     const std::string filler = MakeFiller(GetUnits(packet));
     std::string prepared;
     size_t done = 0;
