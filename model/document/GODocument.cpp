@@ -1,5 +1,6 @@
 #include "model/document/GODocument.h"
 
+#include <initializer_list>
 #include <unordered_map>
 #include <vector>
 
@@ -53,18 +54,19 @@ class GODocument::Listener : public GReceiver<GADoc>,
                              public GReceiver<GAOCDidChangeMessage> {
   public:
     explicit Listener(GODocument& document) : document_(document) {
-        GReceiver<GADocWillSaveMessage>::Subscribe(GASignalWillSave);
-        GReceiver<GADoc>::Subscribe(GASignalReleaseCaches);
-        GReceiver<GADocDidSaveMessage>::Subscribe(GASignalDidSave);
-        for (int32_t id : {720, 721, 700, 702, 701, 703, 707}) GReceiver<GADoc>::Subscribe(id);
-        for (int32_t id : {int32_t(GASignalDidChangePage), 738}) GReceiver<GPair<GADoc, long>>::Subscribe(id);
-        for (int32_t id : {int32_t(GASignalWillInsertPages), 714, int32_t(GASignalDidInsertPages), 715})
-            GReceiver<GADocInsertPagesMessage>::Subscribe(id);
-        for (int32_t id : {719, 716}) GReceiver<GADocDeletePagesMessage>::Subscribe(id);
-        GReceiver<GADocDidChangePagesMessage>::Subscribe(722);
-        for (int32_t id : {717, 718}) GReceiver<GADocReplacePagesMessage>::Subscribe(id);
-        GReceiver<GAOCDidChangeMessage>::Subscribe(752);
-        GReceiver<GADoc>::Subscribe(GASignalDidClose);
+        Join<GADocWillSaveMessage>({GASignalWillSave});
+        Join<GADoc>({GASignalReleaseCaches});
+        Join<GADocDidSaveMessage>({GASignalDidSave});
+        Join<GADoc>({GASignalWillChangeDoc, GASignalDidChangeDoc, GASignalWillUndo, GASignalWillRedo, GASignalDidUndo,
+                     GASignalDidRedo, GASignalWillClose});
+        Join<GPair<GADoc, long>>({GASignalDidChangePage, GASignalHostDidChangePage});
+        Join<GADocInsertPagesMessage>(
+            {GASignalWillInsertPages, GASignalHostWillInsertPages, GASignalDidInsertPages, GASignalHostDidInsertPages});
+        Join<GADocDeletePagesMessage>({GASignalWillDeletePages, GASignalDidDeletePages});
+        Join<GADocDidChangePagesMessage>({GASignalDidChangePages});
+        Join<GADocReplacePagesMessage>({GASignalWillReplacePages, GASignalDidReplacePages});
+        Join<GAOCDidChangeMessage>({GASignalLayersDidChange});
+        Join<GADoc>({GASignalDidClose});
     }
 
     void OnMessage(int32_t id, const GADoc& doc) override {
@@ -72,7 +74,7 @@ class GODocument::Listener : public GReceiver<GADoc>,
         switch (id) {
             case GASignalWillUndo:
             case GASignalWillRedo:
-            case 720:
+            case GASignalWillChangeDoc:
                 return BeforeChange();
             case GASignalWillClose:
                 document_.metadata_.reset();
@@ -93,15 +95,15 @@ class GODocument::Listener : public GReceiver<GADoc>,
     }
     void OnMessage(int32_t id, const GADocInsertPagesMessage& message) override {
         if (!IsOurs(message.doc)) return;
-        const bool isAhead = id == GASignalWillInsertPages || id == 714;
+        const bool isAhead = id == GASignalWillInsertPages || id == GASignalHostWillInsertPages;
         if (document_.isImporting_) return Announce(isAhead ? GOSignalDocumentWillChange : GOSignalDocumentDidChange);
         isAhead ? BeforeChange() : AfterChange();
     }
     void OnMessage(int32_t id, const GADocDeletePagesMessage& message) override {
-        if (IsOurs(message.doc)) id == 719 ? BeforeChange() : AfterChange();
+        if (IsOurs(message.doc)) id == GASignalWillDeletePages ? BeforeChange() : AfterChange();
     }
     void OnMessage(int32_t id, const GADocReplacePagesMessage& message) override {
-        if (IsOurs(message.doc)) id == 717 ? BeforeChange() : AfterChange();
+        if (IsOurs(message.doc)) id == GASignalWillReplacePages ? BeforeChange() : AfterChange();
     }
     void OnMessage(int32_t, const GADocDidChangePagesMessage& message) override {
         const bool changesPages = message.changeKind >= 7 && message.changeKind <= 10;
@@ -117,6 +119,10 @@ class GODocument::Listener : public GReceiver<GADoc>,
     void Announce(int32_t id) { GSignal<GODocument*>::Get(id).Send(&document_); }
 
   private:
+    template <class Message>
+    void Join(std::initializer_list<GADocSignal> ids) {
+        for (const GADocSignal id : ids) GReceiver<Message>::Subscribe(id);
+    }
     bool IsOurs(const GADoc& doc) const { return doc == document_.doc_; }
     void BeforeChange() {
         Announce(GOSignalDocumentWillChange);

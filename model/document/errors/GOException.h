@@ -52,5 +52,8 @@ enum GOErrorCode : int32_t {
     kGOAnnotatingForbidden = 1122101,
     kGOCorruptPageSignature = 1122200,
     kGOLayerConfigMissing = 1122300,
+    kGOTextNot = 1130540,
+    kGOTextOr = 1130541,
+    kGOTextAnd = 1130542,
     kGOSignatureFieldMissing = 1130600,
 };

@@ -6,6 +6,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "foundation/messages/GStringTables.h"
+#include "model/document/errors/GOException.h"
 #include "model/document/layers/GOOCProperties.h"
 #include "pdf/objects/values/GAValues.h"
 
@@ -39,7 +40,7 @@ void GOOCExpression::AppendText(GString& text, bool isOutermost) const {
         return;
     }
     if (operands.IsEmpty()) return;
-    const GString word = GGetString(kind == Kind::Not ? 1130540 : kind == Kind::Or ? 1130541 : 1130542);
+    const GString word = GGetString(kind == Kind::Not ? kGOTextNot : kind == Kind::Or ? kGOTextOr : kGOTextAnd);
     const bool isSingle = operands.GetCount() == 1;
     const bool hasBrackets = !isOutermost && (kind == Kind::Not || !isSingle);
     if (hasBrackets) text += "( ";

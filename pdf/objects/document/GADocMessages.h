@@ -25,12 +25,27 @@ enum GADocSignal : int32_t {
     // GADocInsertPagesMessage.
     GASignalWillInsertPages = 712,
     GASignalDidInsertPages = 713,
+    // The same. This library sends none from here to 722, nor 738 and 752: they are for hosts that edit a document.
+    GASignalHostWillInsertPages = 714,
+    GASignalHostDidInsertPages = 715,
     // GADocDeletePagesMessage.
     GASignalDidDeletePages = 716,
+    GASignalWillDeletePages = 719,
+    // GADocReplacePagesMessage.
+    GASignalWillReplacePages = 717,
+    GASignalDidReplacePages = 718,
+    // GADoc.
+    GASignalWillChangeDoc = 720,
+    GASignalDidChangeDoc = 721,
+    // GADocDidChangePagesMessage.
+    GASignalDidChangePages = 722,
     // GPair<GADoc, long>: the document and the place of a page whose dictionary was changed.
     GASignalDidChangePage = 737,
+    GASignalHostDidChangePage = 738,
     // GPair<GADoc, unsigned long>: the document and the identifier of an undo step that was dropped.
     GASignalUndoStepDropped = 743,
+    // GAOCDidChangeMessage.
+    GASignalLayersDidChange = 752,
 };
 
 struct GADocWillSaveMessage {
