@@ -48,6 +48,9 @@ class GOClone {
 // The root of documents, pages, contents and what stands in them, resources, annotations and bookmarks.
 class GOObject : public GOObjectBase, public GOSelectable, public GOUserFlags {
   public:
+    // What the masks of all classes below this one include.
+    static const GOTypeMask& GetBaseClassMask() { return GOTypeMask::OfClass(GOType::Object); }
+
     // A new object of the same class; the strategy says what it shares with this one. Null for what can't be copied.
     virtual GOClone Clone(GOCloneStrategy& strategy) const = 0;
 
