@@ -18,10 +18,14 @@ constexpr GDefaultString kMessages[] = {
 
 }  // namespace
 
+void GprRegisterMessages() {
+    GRegisterDefaultStrings("enUS", "WinAnsiEncoding", kMessages, static_cast<int32_t>(std::size(kMessages)));
+}
+
 bool GprInitialize() {
     if (starts == 0) {
         if (!GOVInitialize()) return false;
-        GRegisterDefaultStrings("enUS", "WinAnsiEncoding", kMessages, static_cast<int32_t>(std::size(kMessages)));
+        GprRegisterMessages();
     }
     ++starts;
     return true;

@@ -6,6 +6,8 @@
 // false.
 bool GprInitialize();
 void GprTerminate();
+// The texts of the codes below. The start does it.
+void GprRegisterMessages();
 
 enum GprErrorCode : int32_t {
     kGprMissingGlyphs = 16000,

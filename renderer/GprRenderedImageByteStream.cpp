@@ -15,6 +15,10 @@ void GprRenderedImageByteStream::Reset() {
     pending_.SetLength(0);
 }
 
+void GprRenderedImageByteStream::FillSamples(int64_t first, int64_t end) {
+    image_.ReadSamples(first, end, samples_);
+}
+
 int32_t GprRenderedImageByteStream::Read(GBuffer& out, int32_t max) {
     const int64_t perPixel = GetBytesPerPixel();
     const int64_t wanted = (int64_t{max} - pending_.GetLength() + perPixel - 1) / perPixel;
@@ -22,8 +26,8 @@ int32_t GprRenderedImageByteStream::Read(GBuffer& out, int32_t max) {
     // A failure here leaves everything as it was, so that the same bytes can be asked for again.
     GBuffer fresh;
     if (end > position_) {
-        image_.ReadSamples(position_, end, samples_);
-        AppendBytes(samples_, fresh);
+        FillSamples(position_, end);
+        AppendBytes(fresh);
     }
     position_ = end;
     out.SetLength(0);
@@ -44,11 +48,11 @@ std::unique_ptr<GInStream> GprRenderedImageOutputPreviewStream::Clone() {
     return std::make_unique<GprRenderedImageOutputPreviewStream>(*this);
 }
 
-void GprRenderedImageOutputPreviewStream::AppendBytes(const std::vector<double>& samples, GBuffer& out) {
-    const std::vector<double>* process = &samples;
+void GprRenderedImageOutputPreviewStream::AppendBytes(GBuffer& out) {
+    const std::vector<double>* process = &samples_;
     std::vector<double> folded;
     if (image_.GetColorantMap()->GetSpotCount() > 0) {
-        folder_.FoldSpotChannels(samples, folded);
+        folder_.FoldSpotChannels(samples_, folded);
         image_.NoteSpentBudget();
         process = &folded;
     }

@@ -22,16 +22,18 @@ class GprRenderedImageByteStream : public GInStream {
     GprRenderedImageByteStream(const GprRenderedImageByteStream&) = default;
 
     virtual int32_t GetBytesPerPixel() const = 0;
-    // Appends the bytes of the pixels whose samples are given.
-    virtual void AppendBytes(const std::vector<double>& samples, GBuffer& out) = 0;
+    // Fetches the samples of pixels first to end.
+    virtual void FillSamples(int64_t first, int64_t end);
+    // Appends the bytes of the pixels that were fetched.
+    virtual void AppendBytes(GBuffer& out) = 0;
 
     GprRenderedImage& image_;
     int32_t processCount_;
+    std::vector<double> samples_;
 
   private:
     int64_t position_ = 0;  // index of the next pixel
     GBuffer pending_;       // bytes of a pixel that a request cut in two
-    std::vector<double> samples_;
 };
 
 // One byte for each component of the image's colour space. Spot colours are folded into the process colour.
@@ -42,7 +44,7 @@ class GprRenderedImageOutputPreviewStream : public GprRenderedImageByteStream {
 
   protected:
     int32_t GetBytesPerPixel() const override { return processCount_; }
-    void AppendBytes(const std::vector<double>& samples, GBuffer& out) override;
+    void AppendBytes(GBuffer& out) override;
 
   private:
     GprSpotFolder folder_;

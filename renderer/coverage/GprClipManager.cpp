@@ -96,7 +96,7 @@ class GprClipAnalyzer : public GOVDefault {
 
     GprMask Rasterised(const GprPathStorage& outline, const GMatrix& matrix, bool evenOdd) {
         GprMask mask = GMakeShared<GprScanlines>();
-        manager_.rasterizer_.Fill(outline, matrix, evenOdd, manager_.area_, *mask);
+        GprFillPath(manager_.rasterizer_, outline, matrix, evenOdd, manager_.area_, *mask);
         return mask;
     }
 
@@ -105,7 +105,7 @@ class GprClipAnalyzer : public GOVDefault {
         groups_.pop_back();
         if (!mask) {
             mask = GMakeShared<GprScanlines>();
-            mask->SetFullRectangle(manager_.area_);
+            GprRectangleMask(manager_.area_, manager_.area_, *mask);
         }
         Add(std::move(mask));
     }
@@ -144,7 +144,7 @@ GprMask GprIntersectMasks(const GprMask& a, const GprMask& b) {
 GprClipManager::GprClipManager(const GMatrix& pageMatrix, const GprPixelRect& area, GprRasterizer& rasterizer)
     : pageMatrix_(pageMatrix), area_(area), rasterizer_(rasterizer) {
     GprMask base = GMakeShared<GprScanlines>();
-    base->SetFullRectangle(area);
+    GprRectangleMask(area, area, *base);
     levels_.push_back({std::move(base), {}});
 }
 

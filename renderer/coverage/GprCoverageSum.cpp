@@ -38,7 +38,7 @@ void GprCoverageSum::Add(const GprScanlines& mask, int32_t dx, int32_t dy) {
 
 void GprCoverageSum::Subtract(const GprScanlines& mask, GprScanlines& out) const {
     out.Clear();
-    GprScanlines::RowWriter writer(out);
+    GprScanline writer(out);
     for (const GprScanlines::Row& row : mask.GetRows()) {
         for (uint32_t i = 0; i < row.count; ++i) {
             const GprScanlines::Span& span = mask.GetSpans(row)[i];
@@ -56,7 +56,7 @@ void GprCoverageSum::Subtract(const GprScanlines& mask, GprScanlines& out) const
 
 void GprCoverageSum::Take(GprScanlines& out) {
     out.Clear();
-    GprScanlines::RowWriter writer(out);
+    GprScanline writer(out);
     for (int32_t y = touched_.y0; y < touched_.y1; ++y) {
         uint8_t* row = &covers_[IndexOf(touched_.x0, y)];
         const int32_t width = touched_.Width();

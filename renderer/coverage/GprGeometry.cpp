@@ -40,8 +40,8 @@ void GprTransformIntRect(GprPixelRect& rect, const GprIntMatrix& matrix) {
 
 GMatrix GprBoxToPixelMatrix(const GRect& box, int32_t width, int32_t height) {
     const bool unbounded = std::isinf(box.x0) || std::isinf(box.y0) || std::isinf(box.x1) || std::isinf(box.y1);
-    const double sx = unbounded ? 0 : width / box.GetWidth(), sy = unbounded ? 0 : height / box.GetHeight();
     if (unbounded) return {0, 0, 0, 0, 0, 0};
+    const double sx = width / box.GetWidth(), sy = height / box.GetHeight();
     return {sx, 0, 0, -sy, -box.x0 * sx, box.y1 * sy};
 }
 

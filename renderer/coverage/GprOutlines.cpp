@@ -26,20 +26,22 @@ void AppendGlyphFrame(const GRect& box, const GMatrix& matrix, GprPathStorage& o
     frame.AppendRect({box.x0 + border, box.y0, box.x1 - border, box.y1});
     // The other way round, so that it is a hole.
     frame.AppendRect({box.x1 - 2 * border, box.y0 + border, box.x0 + 2 * border, box.y1 - border});
-    out.Append(frame, &matrix);
+    GprAppendPathData(frame, &matrix, out);
 }
 
 }  // namespace
 
 void GprAppendSubPaths(const GOPathBase& path, GprPathStorage& out) {
-    for (int32_t i = 0; i < path.GetSubPathCount(); ++i) out.Append(path.GetSubPath(i)->GetPathData());
+    for (int32_t i = 0; i < path.GetSubPathCount(); ++i) {
+        GprAppendPathData(path.GetSubPath(i)->GetPathData(), nullptr, out);
+    }
 }
 
 void GprAppendClipTextOutlines(const GOTextBase& text, GprPathStorage& out) {
     const GMatrix fontMatrix = FontMatrixOf(text);
     for (GOTextIterator glyph(text); glyph.Next();) {
         const GMatrix matrix = fontMatrix * glyph.GetGlyphMatrix();
-        if (const GPathData* outline = glyph.GetGlyphOutline()) out.Append(*outline, &matrix);
+        if (const GPathData* outline = glyph.GetGlyphOutline()) GprAppendPathData(*outline, &matrix, out);
     }
 }
 
@@ -52,7 +54,7 @@ void GprAppendGlyphOutline(const GOTextBase& text, GOTextIterator& glyph, bool t
         if (!tolerateMissing) throw;
         GprPassOnUnlessDamage(failure);
     }
-    if (outline) return out.Append(*outline, &matrix);
+    if (outline) return GprAppendPathData(*outline, &matrix, out);
     if (!tolerateMissing) throw GprSimpleException(kGprMissingGlyphs);
     AppendGlyphFrame(glyph.GetGlyphBox(), matrix, out);
 }

@@ -228,10 +228,6 @@ GprPathStorage::GprPathStorage(double scale) : scale_(std::isfinite(scale) ? std
     vertices_.reserve(kUsualVertices);
 }
 
-void GprPathStorage::Clear() {
-    vertices_.clear();
-}
-
 GRect GprPathStorage::GetBounds(const GMatrix& matrix) const {
     if (vertices_.empty()) return {};
     GRect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
@@ -243,36 +239,36 @@ GRect GprPathStorage::GetBounds(const GMatrix& matrix) const {
     return box;
 }
 
-void GprPathStorage::Append(const GPathData& path, const GMatrix* matrix) {
+void GprAppendPathData(const GPathData& path, const GMatrix* matrix, GprPathStorage& out) {
     const auto map = [matrix](GPoint p) { return matrix ? matrix->Transform(p) : p; };
     for (GPathDataIterator i(path); i.Next();) {
         switch (i.GetOpcode()) {
             case GPathOpcode::MoveTo:
-                MoveTo(map(i.GetPoint()));
+                out.MoveTo(map(i.GetPoint()));
                 break;
             case GPathOpcode::Rect: {
                 const GRect r = i.GetRect();
-                MoveTo(map({r.x0, r.y0}));
-                LineTo(map({r.x1, r.y0}));
-                LineTo(map({r.x1, r.y1}));
-                LineTo(map({r.x0, r.y1}));
-                Close();
+                out.MoveTo(map({r.x0, r.y0}));
+                out.LineTo(map({r.x1, r.y0}));
+                out.LineTo(map({r.x1, r.y1}));
+                out.LineTo(map({r.x0, r.y1}));
+                out.Close();
                 break;
             }
             case GPathOpcode::LineTo:
-                LineTo(map(i.GetPoint()));
+                out.LineTo(map(i.GetPoint()));
                 break;
             case GPathOpcode::CurveTo:
-                CurveTo(map(i.GetPoint()), map(i.GetPoint2()), map(i.GetPoint3()));
+                GprAppendCurve(out, map(i.GetPoint()), map(i.GetPoint2()), map(i.GetPoint3()));
                 break;
             case GPathOpcode::CurveTo5:
-                CurveTo(CurrentPoint(), map(i.GetPoint()), map(i.GetPoint2()));
+                GprAppendCurve(out, out.CurrentPoint(), map(i.GetPoint()), map(i.GetPoint2()));
                 break;
             case GPathOpcode::CurveTo6:
-                CurveTo(map(i.GetPoint()), map(i.GetPoint2()), map(i.GetPoint2()));
+                GprAppendCurve(out, map(i.GetPoint()), map(i.GetPoint2()), map(i.GetPoint2()));
                 break;
             case GPathOpcode::ClosePath:
-                Close();
+                out.Close();
                 break;
             case GPathOpcode::None:
                 break;
@@ -293,24 +289,24 @@ void GprPathStorage::LineTo(GPoint point) {
     vertices_.push_back({Pulled(point), Vertex::LineTo});
 }
 
-void GprPathStorage::CurveTo(GPoint control1, GPoint control2, GPoint end) {
-    if (!IsUsable(control1) || !IsUsable(control2)) return LineTo(end);
+void GprAppendCurve(GprPathStorage& out, GPoint control1, GPoint control2, GPoint end) {
+    if (!IsUsable(control1) || !IsUsable(control2)) return out.LineTo(end);
     if (!IsUsable(end)) return;
-    const GPoint start = CurrentPoint();
+    const GPoint start = out.CurrentPoint();
     const auto square = [](double x, double y) { return x * x + y * y; };
     const double bend = std::max(square(start.x - 2 * control1.x + control2.x, start.y - 2 * control1.y + control2.y),
                                  square(control1.x - 2 * control2.x + end.x, control1.y - 2 * control2.y + end.y));
     // Chords of n equal steps stay within 6 sqrt(bend) / 8 n^2 of the curve. Most curves of small text are one.
-    if (bend <= mostBend_) return LineTo(end);
-    const double wanted = std::ceil(std::sqrt(0.75 * std::sqrt(bend) * scale_ / kFlatness));
+    if (bend <= out.mostBend_) return out.LineTo(end);
+    const double wanted = std::ceil(std::sqrt(0.75 * std::sqrt(bend) * out.scale_ / kFlatness));
     const int segments = wanted < kMaxSegments ? std::max(1, static_cast<int>(wanted)) : kMaxSegments;
     for (int i = 1; i < segments; ++i) {
         const double t = static_cast<double>(i) / segments, s = 1 - t;
         const double w0 = s * s * s, w1 = 3 * s * s * t, w2 = 3 * s * t * t, w3 = t * t * t;
-        LineTo({w0 * start.x + w1 * control1.x + w2 * control2.x + w3 * end.x,
-                w0 * start.y + w1 * control1.y + w2 * control2.y + w3 * end.y});
+        out.LineTo({w0 * start.x + w1 * control1.x + w2 * control2.x + w3 * end.x,
+                    w0 * start.y + w1 * control1.y + w2 * control2.y + w3 * end.y});
     }
-    LineTo(end);
+    out.LineTo(end);
 }
 
 void GprPathStorage::Close() {
@@ -331,7 +327,7 @@ struct GprRasterizer::Engine {
     void Convert(const Feed& feed, double vertices, bool evenOdd, const GprPixelRect& clip, GprScanlines& out) try {
         GWorkBudget::SpendPaintedPixels(GToInt32(vertices) + 16);
         const int32_t rows = GetRowsOfABand(feed, vertices, clip);
-        GprScanlines::RowWriter writer(out);
+        GprScanline writer(out);
         edges = {HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
         scan.filling_rule(evenOdd ? agg::fill_even_odd : agg::fill_non_zero);
         for (int32_t y = clip.y0; y < clip.y1; y += rows) {
@@ -367,8 +363,8 @@ struct GprRasterizer::Engine {
 GprRasterizer::GprRasterizer() : engine_(std::make_unique<Engine>()) {}
 GprRasterizer::~GprRasterizer() = default;
 
-void GprRasterizer::Fill(const GprPathStorage& path, const GMatrix& matrix, bool evenOdd, const GprPixelRect& clip,
-                         GprScanlines& out) {
+void GprFillPath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix, bool evenOdd,
+                 const GprPixelRect& clip, GprScanlines& out) {
     out.Clear();
     if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix)) return;
     if (GRect edges; IsRectangle(path.GetVertices(), matrix, edges)) {
@@ -382,20 +378,20 @@ void GprRasterizer::Fill(const GprPathStorage& path, const GMatrix& matrix, bool
             if (IsUsable(p)) sink.Add(p, vertex.command == Vertex::MoveTo);
         }
     };
-    engine_->Convert(feed, static_cast<double>(path.GetVertices().size()), evenOdd, clip, out);
+    rasterizer.GetEngine().Convert(feed, static_cast<double>(path.GetVertices().size()), evenOdd, clip, out);
 }
 
-void GprRasterizer::TransformedRectangle(const GRect& rect, const GMatrix& matrix, const GprPixelRect& clip,
-                                         GprScanlines& out) {
+void GprTransformedRectangleMask(GprRasterizer& rasterizer, const GRect& rect, const GMatrix& matrix,
+                                 const GprPixelRect& clip, GprScanlines& out) {
     GPathData path;
     path.AppendRect(rect);
     GprPathStorage storage;
-    storage.Append(path);
-    Fill(storage, matrix, false, clip, out);
+    GprAppendPathData(path, nullptr, storage);
+    GprFillPath(rasterizer, storage, matrix, false, clip, out);
 }
 
-void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, const GprStrokeStyle& style,
-                           const GprPixelRect& clip, GprScanlines& out) {
+void GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix,
+                   const GprStrokeStyle& style, const GprPixelRect& clip, GprScanlines& out) {
     out.Clear();
     const double scale = GprScaleOf(matrix);
     if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix) || scale == 0) return;
@@ -438,5 +434,5 @@ void GprRasterizer::Stroke(const GprPathStorage& path, const GMatrix& matrix, co
     // Both sides of each line, with a corner.
     const double lines = static_cast<double>(path.GetVertices().size()) +
                          (dashes.empty() ? 0 : length / total * static_cast<double>(dashes.size()));
-    engine_->Convert(feed, 4 * lines, false, clip, out);
+    rasterizer.GetEngine().Convert(feed, 4 * lines, false, clip, out);
 }

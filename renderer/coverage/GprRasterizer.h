@@ -23,8 +23,10 @@ class GprPathStorage {
     // scale: how many device pixels one unit of the outline's space covers at most.
     explicit GprPathStorage(double scale = 1);
 
-    void Append(const GPathData& path, const GMatrix* matrix = nullptr);
-    void Clear();
+    void MoveTo(GPoint point);
+    void LineTo(GPoint point);
+    void Close();
+    GPoint CurrentPoint() const;
 
     bool IsEmpty() const { return vertices_.empty(); }
     const std::vector<Vertex>& GetVertices() const { return vertices_; }
@@ -32,17 +34,18 @@ class GprPathStorage {
     GRect GetBounds(const GMatrix& matrix) const;
 
   private:
-    void MoveTo(GPoint point);
-    void LineTo(GPoint point);
-    void CurveTo(GPoint control1, GPoint control2, GPoint end);
-    void Close();
-    GPoint CurrentPoint() const;
+    friend void GprAppendCurve(GprPathStorage& out, GPoint control1, GPoint control2, GPoint end);
 
     double scale_;
     double mostBend_;  // of a curve that is a line at this scale
     std::vector<Vertex> vertices_;
     GPoint start_;  // of the current subpath
 };
+
+// The matrix may be null.
+void GprAppendPathData(const GPathData& path, const GMatrix* matrix, GprPathStorage& out);
+// From the current point.
+void GprAppendCurve(GprPathStorage& out, GPoint control1, GPoint control2, GPoint end);
 
 // How many pixels of a raster make one of the device, each way. The picture of a pattern's cell is finer.
 struct GprFineness {
@@ -74,22 +77,25 @@ double GprScaleOf(const GMatrix& matrix);
 void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, GprFineness fineness,
                           const GprPixelRect& clip, GprScanlines& out);
 
-// Turns outlines into coverage masks. Keeps its working memory between calls, so whoever paints many shapes keeps one.
-// Each call rebuilds `out`.
+// The working memory of the scan converter. Whoever paints many shapes keeps one.
 class GprRasterizer {
   public:
     GprRasterizer();
     ~GprRasterizer();
     GprRasterizer(const GprRasterizer&) = delete;
 
-    void Fill(const GprPathStorage& path, const GMatrix& matrix, bool evenOdd, const GprPixelRect& clip,
-              GprScanlines& out);
-    // The pen is round in the outline's space. A width of 0 is the thinnest line that shows: one device pixel.
-    void Stroke(const GprPathStorage& path, const GMatrix& matrix, const GprStrokeStyle& style,
-                const GprPixelRect& clip, GprScanlines& out);
-    void TransformedRectangle(const GRect& rect, const GMatrix& matrix, const GprPixelRect& clip, GprScanlines& out);
+    struct Engine;
+    Engine& GetEngine() { return *engine_; }
 
   private:
-    struct Engine;
     std::unique_ptr<Engine> engine_;
 };
+
+// Outlines as coverage masks. Each call rebuilds `out`.
+void GprFillPath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix, bool evenOdd,
+                 const GprPixelRect& clip, GprScanlines& out);
+// The pen is round in the outline's space. A width of 0 is the thinnest line that shows: one device pixel.
+void GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix,
+                   const GprStrokeStyle& style, const GprPixelRect& clip, GprScanlines& out);
+void GprTransformedRectangleMask(GprRasterizer& rasterizer, const GRect& rect, const GMatrix& matrix,
+                                 const GprPixelRect& clip, GprScanlines& out);

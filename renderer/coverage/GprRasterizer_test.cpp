@@ -22,7 +22,7 @@ GPathData Line(GPoint from, GPoint to) {
 
 GprPathStorage Stored(const GPathData& path, double scale = 1) {
     GprPathStorage storage(scale);
-    storage.Append(path);
+    GprAppendPathData(path, nullptr, storage);
     return storage;
 }
 
@@ -43,7 +43,7 @@ TEST(GprRasterizer, FillsByBothRules) {
     path.AppendRect({3, 2, 9, 4});
     GprRasterizer rasterizer;
     GprScanlines mask;
-    rasterizer.Fill(Stored(path), {}, true, kArea, mask);
+    GprFillPath(rasterizer, Stored(path), {}, true, kArea, mask);
     EXPECT_EQ(GprMaskText(mask, kArea),
               "............\n"
               ".ffffffffff.\n"
@@ -51,7 +51,7 @@ TEST(GprRasterizer, FillsByBothRules) {
               ".ff......ff.\n"
               ".ffffffffff.\n"
               "............\n");
-    rasterizer.Fill(Stored(path), {}, false, kArea, mask);
+    GprFillPath(rasterizer, Stored(path), {}, false, kArea, mask);
     EXPECT_EQ(AreaOf(mask), 40);
 }
 
@@ -68,7 +68,8 @@ TEST(GprRasterizer, ThinFramesHaveTheirArea) {
         GPathData path;
         for (const GRect& rectangle : rectangles) path.AppendRect(rectangle);
         GprScanlines mask;
-        GprRasterizer().Fill(Stored(path), {}, true, kArea, mask);
+        GprRasterizer rasterizer;
+        GprFillPath(rasterizer, Stored(path), {}, true, kArea, mask);
         EXPECT_NEAR(AreaOf(mask), area, 0.15);
     }
 }
@@ -79,8 +80,8 @@ TEST(GprRasterizer, EdgesInCommonCountOnce) {
     const GMatrix turned{0, 1, 1, 0, 0, 0};
     GprRasterizer rasterizer;
     GprScanlines a, b, common;
-    rasterizer.TransformedRectangle(shape, {}, kArea, a);
-    rasterizer.TransformedRectangle({clip.y0, clip.x0, clip.y1, clip.x1}, turned, kArea, b);
+    GprTransformedRectangleMask(rasterizer, shape, {}, kArea, a);
+    GprTransformedRectangleMask(rasterizer, {clip.y0, clip.x0, clip.y1, clip.x1}, turned, kArea, b);
     EXPECT_NEAR(AreaOf(a), 2.25 * 2.25, 0.01);
     GprScanlines::Intersect(a, b, common);
     EXPECT_NEAR(AreaOf(common), 2.25, 0.01);
@@ -96,7 +97,7 @@ TEST(GprRasterizer, DrawsDashes) {
     style.dashPhase = -1;
     GprRasterizer rasterizer;
     GprScanlines mask;
-    rasterizer.Stroke(Stored(Line({0, 2}, {12, 2})), {}, style, kArea, mask);
+    GprStrokePath(rasterizer, Stored(Line({0, 2}, {12, 2})), {}, style, kArea, mask);
     EXPECT_EQ(GprMaskText(mask, {0, 0, 12, 3}), "............\n.fff...fff..\n.fff...fff..\n");
 }
 
@@ -111,7 +112,8 @@ TEST(GprRasterizer, FlattensForTheDevice) {
     circle.CurveTo({k, -1}, {1, -k}, {1, 0});
     const GMatrix matrix{50, 0, 0, 50, 60, 60};
     GprScanlines mask;
-    GprRasterizer().Fill(Stored(circle, GprScaleOf(matrix)), matrix, false, {0, 0, 120, 120}, mask);
+    GprRasterizer rasterizer;
+    GprFillPath(rasterizer, Stored(circle, GprScaleOf(matrix)), matrix, false, {0, 0, 120, 120}, mask);
     EXPECT_NEAR(AreaOf(mask), 2500 * std::numbers::pi, 15);
 }
 
@@ -123,7 +125,8 @@ TEST(GprRasterizer, ThinLinesShow) {
         style.leastPixels = 0.25;
         GprScanlines mask;
         const GMatrix matrix{0.01, 0, 0, 0.01, 0, 0};
-        GprRasterizer().Stroke(Stored(Line({100, 250}, {1100, 250})), matrix, style, kArea, mask);
+        GprRasterizer rasterizer;
+        GprStrokePath(rasterizer, Stored(Line({100, 250}, {1100, 250})), matrix, style, kArea, mask);
         EXPECT_NEAR(AreaOf(mask), 10 * c.pixels, 0.1) << c.width;
     }
 }
@@ -150,11 +153,11 @@ TEST(GprRasterizer, EndsWhateverItIsGiven) {
     const auto start = std::chrono::steady_clock::now();
     for (const auto& c : cases) {
         GprStrokeStyle style{c.width, GprStrokeStyle::RoundCap, c.join, 10, c.dashes, c.phase};
-        rasterizer.Stroke(Stored(wild), {}, style, kArea, mask);
-        rasterizer.Stroke(Stored(wild), {kNaN, 0, 0, 1, 0, 0}, style, kArea, mask);
+        GprStrokePath(rasterizer, Stored(wild), {}, style, kArea, mask);
+        GprStrokePath(rasterizer, Stored(wild), {kNaN, 0, 0, 1, 0, 0}, style, kArea, mask);
         EXPECT_TRUE(mask.IsEmpty());
     }
-    rasterizer.Fill(Stored(wild), {}, false, kArea, mask);
+    GprFillPath(rasterizer, Stored(wild), {}, false, kArea, mask);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 

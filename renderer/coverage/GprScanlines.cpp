@@ -25,37 +25,37 @@ uint8_t SubtractCovers(uint32_t a, uint32_t b) {
 // Walks the spans of one row; a part of a span is [x, end) with its covers.
 class SpanCursor {
   public:
-    SpanCursor(const GprScanlines& mask, const GprScanlines::Row* row) : owner(mask) {
-        if (row) next = mask.GetSpans(*row), last = next + row->count;
+    SpanCursor(const GprScanlines& mask, const GprScanlines::Row* row) : owner_(mask) {
+        if (row) next_ = mask.GetSpans(*row), last_ = next_ + row->count;
         Advance();
     }
 
-    bool AtEnd() const { return ended; }
-    int32_t Start() const { return start; }
-    int32_t End() const { return end; }
-    bool IsSolid() const { return solid; }
-    const uint8_t* CoversAt(int32_t x) const { return solid ? covers : covers + (x - start); }
+    bool AtEnd() const { return ended_; }
+    int32_t Start() const { return start_; }
+    int32_t End() const { return end_; }
+    bool IsSolid() const { return solid_; }
+    const uint8_t* CoversAt(int32_t x) const { return solid_ ? covers_ : covers_ + (x - start_); }
 
     // Leaves behind everything before x.
     void PassTo(int32_t x) {
-        if (!ended && x >= end) Advance();
+        if (!ended_ && x >= end_) Advance();
     }
 
   private:
     void Advance() {
-        if (next == last) {
-            ended = true;
+        if (next_ == last_) {
+            ended_ = true;
             return;
         }
-        start = next->x, end = next->End(), solid = next->IsSolid(), covers = owner.GetCovers(*next);
-        ++next;
+        start_ = next_->x, end_ = next_->End(), solid_ = next_->IsSolid(), covers_ = owner_.GetCovers(*next_);
+        ++next_;
     }
 
-    const GprScanlines& owner;
-    const GprScanlines::Span *next = nullptr, *last = nullptr;
-    int32_t start = 0, end = 0;
-    const uint8_t* covers = nullptr;
-    bool solid = false, ended = false;
+    const GprScanlines& owner_;
+    const GprScanlines::Span *next_ = nullptr, *last_ = nullptr;
+    int32_t start_ = 0, end_ = 0;
+    const uint8_t* covers_ = nullptr;
+    bool solid_ = false, ended_ = false;
 };
 
 // A stretch of pixels that one mask covers evenly or one byte each.
@@ -67,21 +67,21 @@ struct Stretch {
     bool IsFull() const { return solid && covers[0] == 255; }
 };
 
-void Copy(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch from) {
+void Copy(GprScanline& out, int32_t x, int32_t length, Stretch from) {
     from.solid ? out.add_span(x, length, from.covers[0]) : out.add_cells(x, length, from.covers);
 }
 
 template <class Combine>
-void CombineCells(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch a, Stretch b, Combine combine) {
+void CombineCells(GprScanline& out, int32_t x, int32_t length, Stretch a, Stretch b, Combine combine) {
     if (a.solid && b.solid) return out.add_span(x, length, combine(a.covers[0], b.covers[0]));
     for (int32_t i = 0; i < length; ++i) out.add_cell(x + i, combine(a[i], b[i]));
 }
 
 // What a set operation writes where only the first mask, only the second, or both cover a stretch.
 struct UniteRule {
-    static void First(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch a) { Copy(out, x, length, a); }
-    static void Second(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch b) { Copy(out, x, length, b); }
-    static void Both(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch a, Stretch b) {
+    static void First(GprScanline& out, int32_t x, int32_t length, Stretch a) { Copy(out, x, length, a); }
+    static void Second(GprScanline& out, int32_t x, int32_t length, Stretch b) { Copy(out, x, length, b); }
+    static void Both(GprScanline& out, int32_t x, int32_t length, Stretch a, Stretch b) {
         if (a.IsFull() || b.IsFull()) return out.add_span(x, length, 255);
         CombineCells(out, x, length, a, b, UniteCovers);
     }
@@ -98,9 +98,9 @@ struct IntersectRule {
     GprPixelRect common;
     double crowdingOfRow;
 
-    static void First(GprScanlines::RowWriter&, int32_t, int32_t, Stretch) {}
-    static void Second(GprScanlines::RowWriter&, int32_t, int32_t, Stretch) {}
-    void Both(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch a, Stretch b) const {
+    static void First(GprScanline&, int32_t, int32_t, Stretch) {}
+    static void Second(GprScanline&, int32_t, int32_t, Stretch) {}
+    void Both(GprScanline& out, int32_t x, int32_t length, Stretch a, Stretch b) const {
         if (a.IsFull()) return Copy(out, x, length, b);
         if (b.IsFull()) return Copy(out, x, length, a);
         for (int32_t i = 0; i < length; ++i) {
@@ -114,9 +114,9 @@ struct IntersectRule {
 };
 
 struct SubtractRule {
-    static void First(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch a) { Copy(out, x, length, a); }
-    static void Second(GprScanlines::RowWriter&, int32_t, int32_t, Stretch) {}
-    static void Both(GprScanlines::RowWriter& out, int32_t x, int32_t length, Stretch a, Stretch b) {
+    static void First(GprScanline& out, int32_t x, int32_t length, Stretch a) { Copy(out, x, length, a); }
+    static void Second(GprScanline&, int32_t, int32_t, Stretch) {}
+    static void Both(GprScanline& out, int32_t x, int32_t length, Stretch a, Stretch b) {
         if (b.IsFull()) return;
         for (int32_t i = 0; i < length; ++i) {
             if (a[i] && b[i] != 255) out.add_cell(x + i, SubtractCovers(a[i], b[i]));
@@ -125,7 +125,7 @@ struct SubtractRule {
 };
 
 template <class Rule>
-void CombineRows(const Rule& rule, SpanCursor a, SpanCursor b, GprScanlines::RowWriter& out) {
+void CombineRows(const Rule& rule, SpanCursor a, SpanCursor b, GprScanline& out) {
     int32_t x = INT32_MIN;
     while (!a.AtEnd() || !b.AtEnd()) {
         const int32_t startA = a.AtEnd() ? INT32_MAX : std::max(a.Start(), x);
@@ -153,7 +153,7 @@ bool HasArea(const GRect& edges) {
 }
 
 // The pixels that a rectangle covers in a row of which it takes the given part.
-void WriteRectangleRow(GprScanlines::RowWriter& out, const GRect& edges, const GprPixelRect& bounds, double height) {
+void WriteRectangleRow(GprScanline& out, const GRect& edges, const GprPixelRect& bounds, double height) {
     const auto widthIn = [&](int32_t x) { return GprShareBetween(x, edges.x0, edges.x1); };
     const auto cover = [&](double width) { return static_cast<unsigned>(std::lround(255 * width * height)); };
     int32_t from = bounds.x0, to = bounds.x1;
@@ -185,6 +185,10 @@ GRect GprUniteEdges(const GRect& a, const GRect& b) {
     if (!HasArea(a)) return b;
     if (!HasArea(b)) return a;
     return {std::min(a.x0, b.x0), std::min(a.y0, b.y0), std::max(a.x1, b.x1), std::max(a.y1, b.y1)};
+}
+
+void GprRectangleMask(const GprPixelRect& rect, const GprPixelRect& clip, GprScanlines& out) {
+    out.SetRectangle(GprToRect(GprIntersectRects(rect, clip)));
 }
 
 int64_t GprScanlines::CountPixels() const {
@@ -224,10 +228,6 @@ void GprScanlines::UpdateBounds(const GRect& edges) {
     edges_ = GprIntersectEdges(edges_, edges);
 }
 
-void GprScanlines::SetFullRectangle(const GprPixelRect& area) {
-    SetRectangle(GprToRect(area));
-}
-
 void GprScanlines::SetRectangle(const GRect& edges) {
     Clear();
     if (!HasArea(edges)) return;
@@ -235,7 +235,7 @@ void GprScanlines::SetRectangle(const GRect& edges) {
     isRectangle_ = true;
     bounds_ = GprPixelRectAround(edges);
     rows_.reserve(static_cast<size_t>(bounds_.Height()));
-    RowWriter writer(*this);
+    GprScanline writer(*this);
     double last = 0;
     for (int32_t y = bounds_.y0; y < bounds_.y1; ++y) {
         const double height = GprShareBetween(y, edges.y0, edges.y1);
@@ -251,7 +251,7 @@ void GprScanlines::SetRectangle(const GRect& edges) {
 
 void GprScanlines::Unite(const GprScanlines& a, const GprScanlines& b, GprScanlines& out) {
     out.Clear();
-    RowWriter writer(out);
+    GprScanline writer(out);
     auto rowA = a.rows_.begin(), rowB = b.rows_.begin();
     while (rowA != a.rows_.end() || rowB != b.rows_.end()) {
         const int32_t yA = rowA == a.rows_.end() ? INT32_MAX : rowA->y;
@@ -270,7 +270,7 @@ void GprScanlines::Intersect(const GprScanlines& a, const GprScanlines& b, GprSc
     const GRect edges = GprIntersectEdges(a.edges_, b.edges_);
     if (!HasArea(edges) || (a.isRectangle_ && b.isRectangle_)) return out.SetRectangle(edges);
     IntersectRule rule{a.edges_, b.edges_, GprPixelRectAround(edges), 1};
-    RowWriter writer(out);
+    GprScanline writer(out);
     auto rowB = b.rows_.begin();
     for (const Row& rowA : a.rows_) {
         while (rowB != b.rows_.end() && rowB->y < rowA.y) ++rowB;
@@ -287,7 +287,7 @@ void GprScanlines::Subtract(const GprScanlines& a, const GprScanlines& b, GprSca
                             int32_t end) {
     out.Clear();
     if (a.IsEmpty()) return;
-    RowWriter writer(out);
+    GprScanline writer(out);
     auto rowB = b.rows_.begin();
     const size_t stop = end < 0 ? a.rows_.size() : std::min(a.rows_.size(), static_cast<size_t>(end));
     for (size_t i = static_cast<size_t>(first); i < stop; ++i) {
@@ -306,7 +306,7 @@ void GprScanlines::FromRegion(const GraphicsTools::RessPtr& region, const GprPix
     if (!region) return;
     const GraphicsTools::RessBounds& box = region->GetBounds();
     const GprPixelRect area = GprIntersectRects(clip, {box.x0, box.y0, box.x1, box.y1});
-    RowWriter writer(out);
+    GprScanline writer(out);
     std::vector<GraphicsTools::RessSpan> spans;
     for (int32_t y = area.y0; y < area.y1; ++y) {
         spans.clear();
@@ -322,7 +322,7 @@ void GprScanlines::FromRegion(const GraphicsTools::RessPtr& region, const GprPix
 
 void GprScanlines::Upsample(const GprScanlines& source, int32_t factor, int32_t first, int32_t end, GprScanlines& out) {
     out.Clear();
-    RowWriter writer(out);
+    GprScanline writer(out);
     for (int32_t i = first; i < end; ++i) {
         const Row& row = source.rows_[static_cast<size_t>(i)];
         for (uint32_t j = 0; j < row.count; ++j) {
@@ -344,25 +344,6 @@ void GprScanlines::Upsample(const GprScanlines& source, int32_t factor, int32_t 
     out.UpdateBounds();
 }
 
-void GprScanlines::Translate(const GprScanlines& source, int32_t dx, int32_t dy, const GprPixelRect& clip,
-                             GprScanlines& out) {
-    out.Clear();
-    RowWriter writer(out);
-    for (const Row& row : source.rows_) {
-        const int32_t y = row.y + dy;
-        if (y < clip.y0 || y >= clip.y1) continue;
-        for (uint32_t j = 0; j < row.count; ++j) {
-            const Span& span = source.GetSpans(row)[j];
-            const int32_t x0 = std::max(span.x + dx, clip.x0), x1 = std::min(span.End() + dx, clip.x1);
-            if (x0 >= x1) continue;
-            const uint8_t* values = source.GetCovers(span);
-            Copy(writer, x0, x1 - x0, {span.IsSolid() ? values : values + (x0 - dx - span.x), span.IsSolid()});
-        }
-        if (writer.num_spans()) writer.finalize(y);
-    }
-    out.UpdateBounds();
-}
-
 void GprScanlines::Downsample(int32_t factor) {
     const auto floorDiv = [factor](int32_t v) { return v >= 0 ? v / factor : -((-v + factor - 1) / factor); };
     const auto ceilDiv = [&](int32_t v) { return floorDiv(v + factor - 1); };
@@ -370,7 +351,7 @@ void GprScanlines::Downsample(int32_t factor) {
     const uint32_t area = static_cast<uint32_t>(factor * factor);
 
     GprScanlines result;
-    RowWriter writer(result);
+    GprScanline writer(result);
     std::vector<uint32_t> sums(static_cast<size_t>(std::max(0, box.Width())));
     auto row = rows_.begin();
     for (int32_t y = box.y0; y < box.y1; ++y) {

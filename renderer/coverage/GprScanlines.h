@@ -41,8 +41,8 @@ inline double GprShareBetween(int32_t pixel, double from, double to) {
 // A page makes thousands of masks, most of them a glyph of a few pixels, so a mask owns three flat arrays and no
 // memory per row: rows in increasing y, each naming a run of spans; spans in increasing x, each naming a run of cover
 // bytes. A solid span has one cover byte for all its pixels. Rows may name the same spans, which is how a rectangle of
-// any height costs one. A row may have no spans. Rows are only ever appended, one after the other, by the row writer
-// below or by an operation that rebuilds the whole mask.
+// any height costs one. A row may have no spans. Rows are only ever appended, one after the other, by a GprScanline
+// or by an operation that rebuilds the whole mask.
 //
 // A mask knows the edges of its shape's box, which usually lie inside pixels. The cover of such a pixel is in the part
 // of it that the box takes. Masks intersect with that in mind: the mere product of the covers would count an edge twice
@@ -83,7 +83,6 @@ class GprScanlines : public GRefCount {
     // Ends the writing of rows, with the edges of their shape where these are known.
     void UpdateBounds();
     void UpdateBounds(const GRect& edges);
-    void SetFullRectangle(const GprPixelRect& area);
     // The edges lie within the range of pixels.
     void SetRectangle(const GRect& edges);
 
@@ -94,36 +93,12 @@ class GprScanlines : public GRefCount {
                          int32_t end = -1);
     static void FromRegion(const GraphicsTools::RessPtr& region, const GprPixelRect& clip, GprScanlines& out);
     static void Upsample(const GprScanlines& source, int32_t factor, int32_t first, int32_t end, GprScanlines& out);
-    // The source moved by whole pixels and clipped to the area.
-    static void Translate(const GprScanlines& source, int32_t dx, int32_t dy, const GprPixelRect& clip,
-                          GprScanlines& out);
 
     void Downsample(int32_t factor);
 
-    // Writes one row after the other; the names are those that the scan converter calls.
-    class RowWriter {
-      public:
-        explicit RowWriter(GprScanlines& mask) : target_(mask) { reset_spans(); }
-
-        void reset_spans() {
-            target_.spans_.resize(firstSpan_ = target_.spans_.size());
-            lastX_ = kNone;
-        }
-        void add_cell(int32_t x, unsigned cover);
-        void add_cells(int32_t x, int32_t length, const uint8_t* values);
-        void add_span(int32_t x, int32_t length, unsigned cover);
-        unsigned num_spans() const { return static_cast<unsigned>(target_.spans_.size() - firstSpan_); }
-        // Ends the row, also one without spans.
-        void finalize(int32_t y);
-
-      private:
-        static constexpr int32_t kNone = 0x7FFFFFF0;
-        GprScanlines& target_;
-        size_t firstSpan_ = 0;
-        int32_t lastX_ = kNone;
-    };
-
   private:
+    friend class GprScanline;
+
     std::vector<Row> rows_;
     std::vector<Span> spans_;
     std::vector<uint8_t> covers_;
@@ -134,12 +109,38 @@ class GprScanlines : public GRefCount {
 
 using GprMask = GSharedObject<GprScanlines>;
 
-inline void GprScanlines::RowWriter::add_cell(int32_t x, unsigned cover) {
+// Rebuilds `out`.
+void GprRectangleMask(const GprPixelRect& rect, const GprPixelRect& clip, GprScanlines& out);
+
+// The row of a mask that is being written, one after the other. The names are those that the scan converter calls.
+class GprScanline {
+  public:
+    explicit GprScanline(GprScanlines& mask) : target_(mask) { reset_spans(); }
+
+    void reset_spans() {
+        target_.spans_.resize(firstSpan_ = target_.spans_.size());
+        lastX_ = kNone;
+    }
+    void add_cell(int32_t x, unsigned cover);
+    void add_cells(int32_t x, int32_t length, const uint8_t* values);
+    void add_span(int32_t x, int32_t length, unsigned cover);
+    unsigned num_spans() const { return static_cast<unsigned>(target_.spans_.size() - firstSpan_); }
+    // Ends the row, also one without spans.
+    void finalize(int32_t y);
+
+  private:
+    static constexpr int32_t kNone = 0x7FFFFFF0;
+    GprScanlines& target_;
+    size_t firstSpan_ = 0;
+    int32_t lastX_ = kNone;
+};
+
+inline void GprScanline::add_cell(int32_t x, unsigned cover) {
     const uint8_t value = static_cast<uint8_t>(cover);
     add_cells(x, 1, &value);
 }
 
-inline void GprScanlines::RowWriter::add_cells(int32_t x, int32_t length, const uint8_t* values) {
+inline void GprScanline::add_cells(int32_t x, int32_t length, const uint8_t* values) {
     auto& covers = target_.covers_;
     if (x == lastX_ + 1 && num_spans() && !target_.spans_.back().IsSolid()) {
         target_.spans_.back().length += length;
@@ -150,7 +151,7 @@ inline void GprScanlines::RowWriter::add_cells(int32_t x, int32_t length, const 
     lastX_ = x + length - 1;
 }
 
-inline void GprScanlines::RowWriter::add_span(int32_t x, int32_t length, unsigned cover) {
+inline void GprScanline::add_span(int32_t x, int32_t length, unsigned cover) {
     auto& covers = target_.covers_;
     if (x == lastX_ + 1 && num_spans() && target_.spans_.back().IsSolid() &&
         covers[target_.spans_.back().covers] == cover) {
@@ -162,7 +163,7 @@ inline void GprScanlines::RowWriter::add_span(int32_t x, int32_t length, unsigne
     lastX_ = x + length - 1;
 }
 
-inline void GprScanlines::RowWriter::finalize(int32_t y) {
+inline void GprScanline::finalize(int32_t y) {
     target_.rows_.push_back({y, static_cast<uint32_t>(firstSpan_), num_spans()});
     reset_spans();
 }

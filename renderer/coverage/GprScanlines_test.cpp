@@ -27,7 +27,7 @@ struct Plain {
 
 GprScanlines RandomMask(std::mt19937& random) {
     GprScanlines mask;
-    GprScanlines::RowWriter writer(mask);
+    GprScanline writer(mask);
     const auto below = [&](int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); };
     for (int32_t y = kArea.y0; y < kArea.y1; ++y) {
         if (below(4) == 0) continue;
@@ -73,7 +73,7 @@ TEST(GprScanlines, SetOperationsAgreeWithPixels) {
 
 TEST(GprScanlines, ChangesResolution) {
     GprScanlines mask;
-    mask.SetFullRectangle({-3, 0, 1, 3});
+    GprRectangleMask({-3, 0, 1, 3}, {-3, 0, 1, 3}, mask);
     mask.Downsample(3);
     Plain small(mask);
     EXPECT_EQ(mask.GetBounds(), (GprPixelRect{-1, 0, 1, 1}));

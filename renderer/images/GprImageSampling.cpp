@@ -176,7 +176,7 @@ class Sampler {
     }
 
     void FillCell(const GMatrix& cells, GPoint corner, const double* pixel) {
-        rasterizer_.TransformedRectangle({0, 0, 1, 1}, MoveTo(cells, corner.x, corner.y), area_, mask_);
+        GprTransformedRectangleMask(rasterizer_, {0, 0, 1, 1}, MoveTo(cells, corner.x, corner.y), area_, mask_);
         Add(mask_, 0, 0, pixel);
     }
 
@@ -191,8 +191,8 @@ class Sampler {
         if (!print) {
             print.emplace();
             const int32_t reach = 2 * kLargestPrint + 2;
-            rasterizer_.TransformedRectangle(
-                {0, 0, 1, 1},
+            GprTransformedRectangleMask(
+                rasterizer_, {0, 0, 1, 1},
                 MoveTo(cells, static_cast<double>(phaseX) / kPhases, static_cast<double>(phaseY) / kPhases),
                 {-reach, -reach, reach, reach}, *print);
         }

@@ -109,14 +109,18 @@ GprColorContext GprColorContext::Over(const GprRaster& raster) const {
     return over;
 }
 
+const GCICCProfile* GprColorContext::GetProfile(const Space& of, bool isOutput, int32_t kind) const {
+    return profiles->GetProfile({of, isOutput}, kind);
+}
+
 bool GprColorContext::SameProfile(const Space& from, bool fromOutputSpace, int32_t kind) const {
     const GOColorSpaceType type = from->GetType();
     if (GprHoldsInks(*from) || type == GOColorSpaceType::Indexed || type == GOColorSpaceType::Lab) return false;
     // All calibrated spaces pass through the one XYZ profile.
     if (type == GOColorSpaceType::CalGray || type == GOColorSpaceType::CalRGB) return from == space;
     if (from->GetComponentCount() != space->GetComponentCount()) return false;
-    const GCICCProfile* theirs = profiles->GetProfile({from, fromOutputSpace}, kind);
-    const GCICCProfile* ours = profiles->GetProfile({space, isOutputSpace}, GprPaintSettings::kImage);
+    const GCICCProfile* theirs = GetProfile(from, fromOutputSpace, kind);
+    const GCICCProfile* ours = GetProfile(space, isOutputSpace, GprPaintSettings::kImage);
     return theirs && ours && GCICCProfile::IsSameProfile(theirs, ours);
 }
 
@@ -124,7 +128,9 @@ GprPaintColor GprColorContext::ConvertPaintColor(const GOColorValue& value, cons
                                                  const GprPaintSettings& settings) const {
     if (colorants->KeepsInks(from)) {
         GprProcessTarget used;
-        GprPaintColor split = colorants->SplitValue(value, from, {space, isOutputSpace}, used);
+        GprPaintColor split = from->GetType() == GOColorSpaceType::Separation
+                                  ? colorants->SplitSeparationValue(value, from, {space, isOutputSpace}, used)
+                                  : colorants->SplitDeviceNValue(value, from, {space, isOutputSpace}, used);
         GArray<double> process;
         process.AppendRange(split.process.data(), static_cast<int32_t>(split.process.size()));
         split.process = ConvertPaintColor(GOColorNValue(process), used.space, used.isOutputSpace, settings).process;

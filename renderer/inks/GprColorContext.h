@@ -8,6 +8,7 @@
 #include "renderer/painting/GprPaintSettings.h"
 
 class GCConverter;
+class GCICCProfile;
 class GOColorSpaceResource;
 class GOColorValue;
 class GprColorantMap;
@@ -47,6 +48,8 @@ struct GprColorContext {
                                                const GprPaintSettings& settings) const;
     void ConvertRow(GprPixelRow& row, const GprPaintSettings& settings, GCConverter* converter) const;
 
+    // Lent by the cache; may be null.
+    const GCICCProfile* GetProfile(const GSharedObject<GOColorSpaceResource>& of, bool isOutput, int32_t kind) const;
     // Whether colours of a space need no conversion into this context.
     bool SameProfile(const GSharedObject<GOColorSpaceResource>& from, bool fromOutputSpace, int32_t kind) const;
 };

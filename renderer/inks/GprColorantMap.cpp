@@ -107,8 +107,9 @@ GprProcessTarget GprColorantMap::ChooseProcess(const Entry& entry, const GprProc
     return {GSharedObject<GOColorSpaceResource>(GOObjectFactory::Get()->GetDeviceCMYK()), false};
 }
 
-GprPaintColor GprColorantMap::SplitValue(const GOColorValue& value, const GSharedObject<GOColorSpaceResource>& from,
-                                         const GprProcessTarget& target, GprProcessTarget& used) {
+GprPaintColor GprColorantMap::SplitDeviceNValue(const GOColorValue& value,
+                                                const GSharedObject<GOColorSpaceResource>& from,
+                                                const GprProcessTarget& target, GprProcessTarget& used) {
     GArray<double> tints;
     value.GetComponents(tints);
     GprPaintColor color;

@@ -42,6 +42,8 @@ class GprColorantMap : public GRefCount {
 
     int32_t GetSpotCount() const { return static_cast<int32_t>(spots_.size()); }
     const std::vector<GprSpotColorant>& GetSpots() const { return spots_; }
+    // kUnknown for a spot colorant without a channel.
+    int32_t ChannelOfColorant(const std::string& name) const;
 
     // Whether the colours of a space go into the channels of its inks. Those of every other space are process colours,
     // if need be those of its alternate space. Conversion and overprint both follow this answer.
@@ -50,8 +52,13 @@ class GprColorantMap : public GRefCount {
     bool MarksNothing(const GSharedObject<GOColorSpaceResource>& space);
 
     // The rest is for spaces that keep their inks. A value as process components of `used` and spot values.
-    GprPaintColor SplitValue(const GOColorValue& value, const GSharedObject<GOColorSpaceResource>& from,
-                             const GprProcessTarget& target, GprProcessTarget& used);
+    GprPaintColor SplitDeviceNValue(const GOColorValue& value, const GSharedObject<GOColorSpaceResource>& from,
+                                    const GprProcessTarget& target, GprProcessTarget& used);
+    // A Separation is split as a DeviceN space of one colorant is.
+    GprPaintColor SplitSeparationValue(const GOColorValue& value, const GSharedObject<GOColorSpaceResource>& from,
+                                       const GprProcessTarget& target, GprProcessTarget& used) {
+        return SplitDeviceNValue(value, from, target, used);
+    }
     // The same for rows of samples with all channels of a pixel side by side.
     void SplitSamples(const std::vector<double>& samples, const GSharedObject<GOColorSpaceResource>& from,
                       const GprProcessTarget& target, std::vector<double>& process, std::vector<double>& spots,
@@ -68,7 +75,6 @@ class GprColorantMap : public GRefCount {
     };
 
     void AddSpotName(const std::string& name, const GSharedObject<GOColorSpaceResource>& space, int32_t index);
-    int32_t ChannelOfColorant(const std::string& name) const;
     const Entry& Find(const GSharedObject<GOColorSpaceResource>& space);
     GprProcessTarget ChooseProcess(const Entry& entry, const GprProcessTarget& target) const;
 

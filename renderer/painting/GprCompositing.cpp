@@ -330,9 +330,9 @@ void GprRaster::CompositeRaster(const GprRaster& source, const GprPaintSettings&
     }
 }
 
-void GprRaster::CompositeRasterThroughMask(const GprScanlines& mask, const GprRaster& source,
-                                           const GprPaintSettings& settings, const GprCompositeParams& params,
-                                           GprBlendMode mode, const GprOverprintSelection& selection) {
+void GprRaster::CompositeRasterOverCoverage(const GprScanlines& mask, const GprRaster& source,
+                                            const GprPaintSettings& settings, const GprCompositeParams& params,
+                                            GprBlendMode mode, const GprOverprintSelection& selection) {
     GprSpanCompositor(*this, mask.GetEdges(), params, mode, selection).PaintRaster(mask, source, settings);
 }
 

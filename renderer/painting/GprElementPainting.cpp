@@ -125,13 +125,13 @@ void GprObjectBlender::VisitPath(GOPath& path) {
     fill_->Clear();
     stroke_->Clear();
     if (path.IsFilled()) {
-        tools_.rasterizer.Fill(outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
+        GprFillPath(tools_.rasterizer, outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
         if (fill_->IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, fineness_, area_, *fill_);
     }
     if (path.IsStroked()) {
         GprStrokeStyle style = GetStrokeStyle(path);
         style.leastPixels = kThinnestLine;
-        tools_.rasterizer.Stroke(outline, matrix, style, area_, *stroke_);
+        GprStrokePath(tools_.rasterizer, outline, matrix, style, area_, *stroke_);
     }
     CompositeElement(path, fill_, stroke_);
 }

@@ -52,7 +52,7 @@ GprMask GprObjectBlender::ClipToForm(GOForm& form) {
     GOProcessingScope scope(*form.GetContent());
     GRect bounds;
     form.GetBBox(bounds);
-    tools_.rasterizer.TransformedRectangle(bounds, GetContextMatrix(), area_, *box);
+    GprTransformedRectangleMask(tools_.rasterizer, bounds, GetContextMatrix(), area_, *box);
     return GprIntersectMasks(box, clip);
 }
 

@@ -19,7 +19,7 @@ namespace {
 // A stencil's raster as coverage: the colour goes through where its samples are 0.
 void MakeStencilMask(const GprRaster& stencil, const GprScanlines& clip, GprScanlines& out) {
     const size_t channels = stencil.GetChannelCount();
-    GprScanlines::RowWriter writer(out);
+    GprScanline writer(out);
     std::vector<uint8_t> covers;
     for (const GprScanlines::Row& row : clip.GetRows()) {
         for (uint32_t i = 0; i < row.count; ++i) {
@@ -94,7 +94,7 @@ std::vector<double> GetMatte(GOImage& image) {
 GprMask GprObjectBlender::GetImageMask(const GOElement& image) {
     const GprMask clip = clips_->GetClipMask(image.GetClipGroup());
     GprMask square = GMakeShared<GprScanlines>();
-    tools_.rasterizer.TransformedRectangle({0, 0, 1, 1}, GetDeviceMatrix(image), clip->GetBounds(), *square);
+    GprTransformedRectangleMask(tools_.rasterizer, {0, 0, 1, 1}, GetDeviceMatrix(image), clip->GetBounds(), *square);
     return GprIntersectMasks(square, clip);
 }
 
@@ -198,8 +198,8 @@ void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, 
     const auto selection =
         GprOverprintSelection::Build(how.overprint, how.overprintMode, false, raster.GetColorContext().space, context_);
     GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), *target_);
-    blend.GetRaster().CompositeRasterThroughMask(mask, raster, GprPaintSettings(element, true), how.params,
-                                                 blend.GetMode(), selection);
+    blend.GetRaster().CompositeRasterOverCoverage(mask, raster, GprPaintSettings(element, true), how.params,
+                                                  blend.GetMode(), selection);
     blend.End();
 } catch (const GException& failure) {
     GprReportDamage(failure);

@@ -160,9 +160,9 @@ class GprObjectBlender : public GOVDefault {
     void PaintType3Masks(GOText& text, std::vector<PlacedMask>& masks);
     std::unique_ptr<GprRaster> BeginKnockout(const GOText& text);
     void PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice, GprRaster& target);
-    std::unique_ptr<GprRaster> PaintGlyphContent(GOType3GlyphContent& glyph, const GMatrix& toDevice,
-                                                 const GprPixelRect& box, const GprColorContext& colors,
-                                                 const Heritage& heritage);
+    std::unique_ptr<GprRaster> PaintType3Glyph(GOType3GlyphContent& glyph, const GMatrix& toDevice,
+                                               const GprPixelRect& box, const GprColorContext& colors,
+                                               const Heritage& heritage);
 
     // Images (GprImagePainting.cpp)
     GprMask GetImageMask(const GOElement& image);

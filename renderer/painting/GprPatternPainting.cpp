@@ -81,7 +81,7 @@ void GprObjectBlender::PaintTiling(const GprScanlines& mask, GOTilingColorSpace&
     } else {
         PaintCellsInPlace(cells, pattern, ink, tiles);
     }
-    target.CompositeRasterThroughMask(mask, tiles, GprPaintSettings(), how.params, how.mode, {});
+    target.CompositeRasterOverCoverage(mask, tiles, GprPaintSettings(), how.params, how.mode, {});
 }
 
 void GprObjectBlender::PaintCellsInPlace(GprTilingCellIterator& cells, GOTilingColorSpace& pattern,

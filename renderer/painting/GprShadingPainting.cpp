@@ -174,7 +174,7 @@ void GprObjectBlender::PaintShading(const GprScanlines& mask, GOShadingResource&
     const auto selection =
         GprOverprintSelection::Build(how.overprint, how.overprintMode, false, space, target.GetColorContext());
     GprBlendTarget blend(area, how.mode, selection.IsActive(), target);
-    blend.GetRaster().CompositeRasterThroughMask(mask, raster, settings, how.params, blend.GetMode(), selection);
+    blend.GetRaster().CompositeRasterOverCoverage(mask, raster, settings, how.params, blend.GetMode(), selection);
     blend.End();
 } catch (const GException& failure) {
     GprReportDamage(failure);

@@ -52,5 +52,5 @@ void GprTilingCellIterator::CellMatrix(GprScanlines& cellMask, GMatrix& cellMatr
     const GPoint step =
         patternMatrix_.TransformVector({(firstColumn_ + column_) * tiling_.xStep, (firstRow_ + row_) * tiling_.yStep});
     cellMatrix = {1, 0, 0, 1, step.x, step.y};
-    rasterizer_.TransformedRectangle(tiling_.box, patternMatrix_ * (cellMatrix * matrix_), area_, cellMask);
+    GprTransformedRectangleMask(rasterizer_, tiling_.box, patternMatrix_ * (cellMatrix * matrix_), area_, cellMask);
 }

@@ -22,7 +22,7 @@ namespace {
 // What a raster covers, in place of its colours.
 void MakeMask(const GprRaster& raster, GprScanlines& out) {
     const GprPixelRect& rect = raster.GetRect();
-    GprScanlines::RowWriter writer(out);
+    GprScanline writer(out);
     for (int32_t y = rect.y0; y < rect.y1; ++y) {
         for (int32_t x = rect.x0; x < rect.x1; ++x) {
             const size_t pixel = raster.IndexOf(x, y);
@@ -83,13 +83,13 @@ std::optional<GprObjectBlender::PlacedMask> GprObjectBlender::GetType3Mask(GOFon
 
     const GRect bounds = GetBounds(glyph, place.matrix);
     if (hasPlace && GprGlyphCache::Keeps(bounds)) {
-        const auto raster = PaintGlyphContent(glyph, place.matrix, GprPixelRectAround(bounds), context_.Plain(), {});
+        const auto raster = PaintType3Glyph(glyph, place.matrix, GprPixelRectAround(bounds), context_.Plain(), {});
         PlacedMask placed{GprMask(&tools_.glyphCache.Add(font, place)), place.x, place.y};
         if (raster) MakeMask(*raster, *placed.mask);
         return placed;
     }
     const GprPixelRect box = GprIntersectRects(GprPixelRectAround(GetBounds(glyph, toDevice)), area_);
-    const auto raster = PaintGlyphContent(glyph, toDevice, box, context_.Plain(), {});
+    const auto raster = PaintType3Glyph(glyph, toDevice, box, context_.Plain(), {});
     if (!raster) return PlacedMask();
     PlacedMask placed{GMakeShared<GprScanlines>()};
     MakeMask(*raster, *placed.mask);
@@ -125,20 +125,20 @@ void GprObjectBlender::PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyp
     if (how.overprint)
         colors.backdrop = target.GetColorContext().knockout ? target.GetColorContext().backdrop : &target;
     const GprPixelRect area = GprIntersectRects(GprPixelRectAround(GetBounds(glyph, toDevice)), clip->GetBounds());
-    const auto raster = PaintGlyphContent(glyph, toDevice, area, colors,
-                                          {heritage_.ink, &text, this, how.overprint, how.overprintMode});
+    const auto raster =
+        PaintType3Glyph(glyph, toDevice, area, colors, {heritage_.ink, &text, this, how.overprint, how.overprintMode});
     if (!raster) return;
     ApplySoftMask(text, how.params);
     GprMask box = GMakeShared<GprScanlines>();
-    box->SetFullRectangle(raster->GetRect());
-    target.CompositeRasterThroughMask(*GprIntersectMasks(box, clip), *raster, GprPaintSettings(text, true), how.params,
-                                      how.mode, {});
+    GprRectangleMask(raster->GetRect(), target.GetRect(), *box);
+    target.CompositeRasterOverCoverage(*GprIntersectMasks(box, clip), *raster, GprPaintSettings(text, true), how.params,
+                                       how.mode, {});
 }
 
 // Null for an empty box.
-std::unique_ptr<GprRaster> GprObjectBlender::PaintGlyphContent(GOType3GlyphContent& glyph, const GMatrix& toDevice,
-                                                               const GprPixelRect& box, const GprColorContext& colors,
-                                                               const Heritage& heritage) {
+std::unique_ptr<GprRaster> GprObjectBlender::PaintType3Glyph(GOType3GlyphContent& glyph, const GMatrix& toDevice,
+                                                             const GprPixelRect& box, const GprColorContext& colors,
+                                                             const Heritage& heritage) {
     GDepthGuard guard(tools_.depth, kMaxNestedForms);
     if (box.IsEmpty() || !MayNest(guard)) return nullptr;
     const GOType3GlyphUse use(glyph);

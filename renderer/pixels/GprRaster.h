@@ -73,9 +73,9 @@ class GprRaster {
     void CompositeRaster(const GprRaster& source, const GprPaintSettings& settings, const GprCompositeParams& params,
                          GprBlendMode mode, const GprOverprintSelection& selection);
     // The same under a mask.
-    void CompositeRasterThroughMask(const GprScanlines& mask, const GprRaster& source, const GprPaintSettings& settings,
-                                    const GprCompositeParams& params, GprBlendMode mode,
-                                    const GprOverprintSelection& selection);
+    void CompositeRasterOverCoverage(const GprScanlines& mask, const GprRaster& source,
+                                     const GprPaintSettings& settings, const GprCompositeParams& params,
+                                     GprBlendMode mode, const GprOverprintSelection& selection);
     // The same for a group whose content was clipped to the mask's edges already.
     void CompositeGroup(const GprScanlines& mask, const GprRaster& group, const GprPaintSettings& settings,
                         const GprCompositeParams& params, GprBlendMode mode);
