@@ -88,6 +88,12 @@ TEST_F(PatternPainting, UncolouredTilesTakeTheColourGiven) {
               "BWBW BWBW GWGW GWGW");
 }
 
+TEST_F(PatternPainting, TilesWithoutResourcesFindThoseOfThePage) {
+    EXPECT_EQ(PaintLetters(kFill, "/Pattern << /P 10 0 R >> /ColorSpace << /Reds [/Indexed /DeviceRGB 0 <ff0000>] >>",
+                           Tiling("/BBox [0 0 50 50] /XStep 50 /YStep 50", "/Reds cs 0 0 25 50 re f")),
+              "RWRW RWRW RWRW RWRW");
+}
+
 TEST_F(PatternPainting, EndsWhereAPatternPaintsItself) {
     EXPECT_EQ(PaintTiling("/BBox [0 0 50 50] /XStep 50 /YStep 50 /Resources << /Pattern << /P 10 0 R >> >>",
                           "/Pattern cs /P scn 0 0 50 50 re f 1 0 0 rg 0 0 25 50 re f"),

@@ -10,6 +10,7 @@
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOException.h"
+#include "model/document/pages/GOPage.h"
 #include "model/document/resources/GOResourceManager.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -128,6 +129,8 @@ GOContent* GOTilingColorSpace::GetContent() {
     if (!content_) {
         content_ = std::make_unique<GOTilingPatternContent>(*this);
         const GArray<GAStream> streams{GetPDFObject().ToStream()};
+        GOPage* page = GOProcessingContext::GetCurrentPage();
+        GetResourceManager()->SetParent(page ? page->GetResourceManager() : nullptr);
         GOContentParser().Parse(streams, *GetResourceManager(), *content_);
         parsed_ = true;
     }

@@ -56,7 +56,7 @@ class GOTilingColorSpace : public GOPatternResource, public GOContainer {
     // Uncoloured patterns take the colour of whoever uses them. Those that don't say are coloured.
     bool IsColored() const;
 
-    // Parsed on first use.
+    // Parsed on first use. Names that its own resources lack are looked up in those of the current page.
     GOContent* GetContent() override;
     GOResourceManager* GetResourceManager() override;
     virtual void GetGraphicsState(GOGraphicsState& state) const;
