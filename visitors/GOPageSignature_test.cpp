@@ -35,6 +35,9 @@ struct Difference {
     const char* content;
     const char* other;
 };
+void PrintTo(const Difference& difference, std::ostream* out) {
+    *out << difference.name;
+}
 
 class GOPageSignatureLooksTest : public testing::TestWithParam<Difference> {
   protected:

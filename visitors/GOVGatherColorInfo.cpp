@@ -2,9 +2,9 @@
 
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GOColorSpaceResource.h"
+#include "foundation/GLimits.h"
 #include "model/content/text/GOText.h"
 #include "model/resources/fonts/GOType3FontResource.h"
-#include "foundation/GLimits.h"
 
 GOVGatherColorInfo::GOVGatherColorInfo(GOColorInfoReport& report) : report_(report) {
     GOTypeMask& wanted = GetProcessingStrategy().EditWantedClasses();

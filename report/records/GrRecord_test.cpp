@@ -100,6 +100,9 @@ struct Damage {
     std::string records;
     std::string objects = "";
 };
+void PrintTo(const Damage& c, std::ostream* out) {
+    *out << c.name;
+}
 
 class GrDamagedRecordTest : public GrRecordTest, public testing::WithParamInterface<Damage> {};
 

@@ -12,6 +12,9 @@ struct Template {
     const char* text;
     const char* calls;
 };
+void PrintTo(const Template& c, std::ostream* out) {
+    *out << c.name;
+}
 
 class GrContextParserTest : public testing::TestWithParam<Template>, public GrContextParserClient {
   public:

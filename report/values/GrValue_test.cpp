@@ -59,6 +59,9 @@ struct Form {
     const char* text = "";
     const char* written = nullptr;  // where that is another form than the one that was read
 };
+void PrintTo(const Form& c, std::ostream* out) {
+    *out << c.name;
+}
 
 std::string GetName(const testing::TestParamInfo<Form>& info) {
     return info.param.name;
