@@ -34,6 +34,8 @@ inline constexpr int32_t kMaxMeshPoints = 1'000'000;
 // Dashes of one path that becomes a region, each counted once more for every pixel that the pen reaches. A sheet of A0
 // at 600 dpi has room for 5,000 short ones from side to side.
 inline constexpr int32_t kMaxRegionDashes = 100'000;
+// How often the dash pattern of one painted path repeats. A longer line is drawn solid, and reported.
+inline constexpr int32_t kMaxStrokeDashes = 100'000;
 
 // The text of a calculator's program. Those that profile makers write have some 20 KB.
 inline constexpr int32_t kMaxCalculatorText = 1024 * 1024;

@@ -14,6 +14,7 @@ constexpr GDefaultString kMessages[] = {
     {kGprNestedTooDeeply, "Patterns, glyphs or groups are nested too deeply to be painted"},
     {kGprMeshTooLarge, "A mesh shading has too many points to be painted completely"},
     {kGprCellsTooFar, "A pattern is used too far from its origin to be painted"},
+    {kGprTooManyDashes, "A line has too many dashes and is painted solid"},
 };
 
 }  // namespace

@@ -14,6 +14,7 @@ enum GprErrorCode : int32_t {
     kGprNestedTooDeeply = 16001,
     kGprMeshTooLarge = 16002,
     kGprCellsTooFar = 16003,
+    kGprTooManyDashes = 16004,
 };
 
 class GprSimpleException : public GSimpleException {

@@ -9,6 +9,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/encodings/GUTF8Encoding.h"
 #include "model/document/errors/GOErrorReporter.h"
+#include "model/resources/fonts/GTestFontResources.h"
 #include "renderer/GprModule.h"
 #include "renderer/GprRenderedImageByteStream.h"
 #include "renderer/GprTestPage.h"
@@ -43,7 +44,7 @@ struct Page {
             "/Shading << /Blank << /ShadingType 2 /ColorSpace 12 0 R /Coords [0 0 100 0] /Function 11 0 R >>\n"
             "    /Long << /ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 100000 0] /Function << /FunctionType 3\n"
             "        /Domain [0 1] /Bounds [0.001] /Encode [0 1 1 1] /Functions [11 0 R 11 0 R] >> >> >>\n"
-            "/Font << /Missing 21 0 R /T 20 0 R >>";
+            "/Font << /Missing 21 0 R /T 20 0 R /Sans << /Subtype /Type1 /BaseFont /Helvetica >> >>";
         const std::string form = "/Subtype /Form /BBox [0 0 100 100] ", image = "/Subtype /Image /Width 1 /Height 1 ";
         return GMakePageText(
             content, resources,
@@ -192,6 +193,23 @@ TEST_F(RenderedImage, OutlineGlyphsApartMultiplyTwice) {
     const std::string text = "0.5 g /Multiply gs BT /Missing 90 Tf [(a) 1000 (a)] TJ ET";
     EXPECT_NEAR(std::ranges::min(Paint({text}, 50, 50)), 0.5, 0.01);
     EXPECT_NEAR(std::ranges::min(Paint({"/Apart gs " + text}, 50, 50)), 0.25, 0.01);
+}
+
+TEST_F(RenderedImage, TextsOfOneBlockClipTogether) {
+    InstallFonts(GPathName(kStandardFontsFolder).Combine("NimbusSans-Regular.t1"));
+    const std::string texts = " /Sans 60 Tf 5 5 Td (A) Tj 45 40 Td (B) Tj ET ";
+    const Samples filled = Paint({"BT 0 Tr" + texts}, 100, 100);
+    EXPECT_EQ(std::ranges::min(filled), 0);
+    EXPECT_THAT(Paint({"BT 7 Tr" + texts + kAll}, 100, 100), Pointwise(DoubleNear(0.15), filled));
+}
+
+TEST_F(RenderedImage, ALineThatLosesItsDashesIsReportedOnce) {
+    const std::string line = "100 w [25] 0 d 0 50 m ";
+    EXPECT_THAT(Paint({line + "1000 50 l S"}, 4, 1), ElementsAre(0, 1, 0, 1));
+    EXPECT_THAT(reports, ElementsAre());
+    const std::string endless = line + "9000000 50 l S ";
+    EXPECT_THAT(Paint({endless + endless}, 4, 1), testing::Each(0));
+    EXPECT_THAT(reports, ElementsAre(HasSubstr("too many dashes")));
 }
 
 TEST_F(RenderedImage, GlyphsFarLargerThanTheirEmAreWhole) {

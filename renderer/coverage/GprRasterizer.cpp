@@ -10,6 +10,7 @@
 #include <numeric>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/painting/GprNesting.h"
 
@@ -29,8 +30,8 @@ constexpr size_t kUsualVertices = 40;
 // Beyond these a shape looks the same and only costs time. An honest page stays within a few thousand pixels.
 constexpr double kMaxCoordinate = 1e9;
 constexpr double kMaxStrokePixels = 65536;
-constexpr double kMaxDashes = 100'000;
 constexpr double kMinDashPeriodPixels = 1.0 / 16;
+constexpr size_t kDashEntries = 32;  // the generator takes no more
 constexpr uint32_t kVerticesPaidAtOnce = 4096;
 
 // The scan converter keeps a cell for every pixel that a line crosses and drops the shape, without a word, when there
@@ -137,13 +138,14 @@ void GiveDotsLength(std::vector<double>& dashes, double total, int32_t cap) {
 }
 
 // The dash pattern as the generator takes it; empty for a solid line, which is also what a pattern looks like that is
-// too fine to see or that nobody could draw.
-std::vector<double> PrepareDashes(const GprStrokeStyle& style, double length, double scale, double& total) {
+// too fine to see.
+std::vector<double> PrepareDashes(const GprStrokeStyle& style, double scale, double& total) {
     std::vector<double> dashes = style.dashes;
     const bool valid = std::all_of(dashes.begin(), dashes.end(), [](double d) { return d >= 0 && std::isfinite(d); });
     if (dashes.size() % 2) dashes.insert(dashes.end(), style.dashes.begin(), style.dashes.end());
+    if (dashes.size() > kDashEntries) dashes.resize(kDashEntries);
     total = std::accumulate(dashes.begin(), dashes.end(), 0.0);
-    if (!valid || total * scale < kMinDashPeriodPixels || length / total > kMaxDashes) return {};
+    if (!valid || total * scale < kMinDashPeriodPixels) return {};
     GiveDotsLength(dashes, total, style.cap);
     return dashes;
 }
@@ -390,11 +392,11 @@ void GprTransformedRectangleMask(GprRasterizer& rasterizer, const GRect& rect, c
     GprFillPath(rasterizer, storage, matrix, false, clip, out);
 }
 
-void GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix,
+bool GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix,
                    const GprStrokeStyle& style, const GprPixelRect& clip, GprScanlines& out) {
     out.Clear();
     const double scale = GprScaleOf(matrix);
-    if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix) || scale == 0) return;
+    if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix) || scale == 0) return true;
 
     const GMatrix onDevice = matrix * GMatrix{1 / style.fineness.x, 0, 0, 1 / style.fineness.y, 0, 0};
     Pen pen = ChoosePen(style, onDevice, GprScaleOf(onDevice));
@@ -422,7 +424,9 @@ void GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const 
 
     const double length = LengthOf(path.GetVertices());
     double total = 0;
-    const auto dashes = PrepareDashes(style, length, scale, total);
+    std::vector<double> dashes = PrepareDashes(style, scale, total);
+    const bool hasTooManyDashes = !dashes.empty() && length / total > kMaxStrokeDashes;
+    if (hasTooManyDashes) dashes.clear();
     const auto feed = [&](auto& sink) {
         VertexSource source(path.GetVertices(), style.cap == GprStrokeStyle::RoundCap);
         if (dashes.empty()) return stroke(source, sink);
@@ -435,4 +439,5 @@ void GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const 
     const double lines = static_cast<double>(path.GetVertices().size()) +
                          (dashes.empty() ? 0 : length / total * static_cast<double>(dashes.size()));
     rasterizer.GetEngine().Convert(feed, 4 * lines, false, clip, out);
+    return !hasTooManyDashes;
 }

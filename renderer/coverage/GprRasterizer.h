@@ -94,8 +94,9 @@ class GprRasterizer {
 // Outlines as coverage masks. Each call rebuilds `out`.
 void GprFillPath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix, bool evenOdd,
                  const GprPixelRect& clip, GprScanlines& out);
-// The pen is round in the outline's space. A width of 0 is the thinnest line that shows: one device pixel.
-void GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix,
+// The pen is round in the outline's space. A width of 0 is the thinnest line that shows: one device pixel. False for
+// a line of more than kMaxStrokeDashes, which is drawn solid.
+bool GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix,
                    const GprStrokeStyle& style, const GprPixelRect& clip, GprScanlines& out);
 void GprTransformedRectangleMask(GprRasterizer& rasterizer, const GRect& rect, const GMatrix& matrix,
                                  const GprPixelRect& clip, GprScanlines& out);

@@ -7,6 +7,7 @@
 #include <limits>
 #include <numbers>
 
+#include "foundation/GGuards.h"
 #include "renderer/coverage/GprMaskText.h"
 
 namespace {
@@ -99,6 +100,18 @@ TEST(GprRasterizer, DrawsDashes) {
     GprScanlines mask;
     GprStrokePath(rasterizer, Stored(Line({0, 2}, {12, 2})), {}, style, kArea, mask);
     EXPECT_EQ(GprMaskText(mask, {0, 0, 12, 3}), "............\n.fff...fff..\n.fff...fff..\n");
+}
+
+// What the generator leaves out must not make the pattern seem longer: these would be billions of dashes.
+TEST(GprRasterizer, JudgesDashesByThoseThatAreDrawn) {
+    const GWorkBudget budget(0, 0, 100'000);
+    GprStrokeStyle style;
+    style.dashes.assign(32, 1e-9);
+    style.dashes.resize(34, 1000);
+    GprRasterizer rasterizer;
+    GprScanlines mask;
+    GprStrokePath(rasterizer, Stored(Line({0, 2}, {12, 2})), {}, style, kArea, mask);
+    EXPECT_NEAR(AreaOf(mask), 12, 0.1);
 }
 
 // A curve must look round however small its own space is.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <string_view>
+#include <utility>
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/GOColorValue.h"
@@ -13,6 +14,7 @@
 #include "model/content/text/GOText.h"
 #include "model/document/GOObjectFactory.h"
 #include "renderer/GprDamage.h"
+#include "renderer/GprModule.h"
 #include "renderer/coverage/GprOutlines.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/painting/GprObjectBlender.h"
@@ -82,7 +84,7 @@ GprOverprintSelection GprOverprintSelection::Build(bool overprint, int32_t overp
     const auto base = GprPatternBaseSpace(space);
     if (overprintMode == 1 && constant && base->GetComponentCount() == 4 &&
         context.SameProfile(base, false, GprPaintSettings::kPath)) {
-        selection.mode = GprOverprintSelection::kNonZero;
+        selection.mode = GprOverprintSelection::kNonZeroMode;
         return selection;
     }
 
@@ -106,10 +108,13 @@ GprOverprintSelection GprOverprintSelection::Build(bool overprint, int32_t overp
     return selection;
 }
 
-GprStrokeStyle GprObjectBlender::GetStrokeStyle(const GOPaintedElement& element) const {
+void GprObjectBlender::StrokeOutline(const GOPaintedElement& element, const GprPathStorage& outline,
+                                     const GMatrix& matrix, double leastPixels, GprScanlines& out) {
     GprStrokeStyle style = GprStrokeStyleOf(element);
+    style.leastPixels = leastPixels;
     style.fineness = fineness_;
-    return style;
+    if (GprStrokePath(tools_.rasterizer, outline, matrix, style, area_, out)) return;
+    if (!std::exchange(tools_.hasReportedDashes, true)) GprReport(GprSimpleException(kGprTooManyDashes));
 }
 
 void GprObjectBlender::VisitPath(GOPath& path) {
@@ -128,11 +133,7 @@ void GprObjectBlender::VisitPath(GOPath& path) {
         GprFillPath(tools_.rasterizer, outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
         if (fill_->IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, fineness_, area_, *fill_);
     }
-    if (path.IsStroked()) {
-        GprStrokeStyle style = GetStrokeStyle(path);
-        style.leastPixels = kThinnestLine;
-        GprStrokePath(tools_.rasterizer, outline, matrix, style, area_, *stroke_);
-    }
+    if (path.IsStroked()) StrokeOutline(path, outline, matrix, kThinnestLine, *stroke_);
     CompositeElement(path, fill_, stroke_);
 }
 

@@ -112,9 +112,11 @@ class GprObjectBlender : public GOVDefault {
     // Everything is clipped to the edges.
     std::unique_ptr<GprRaster> PaintWithChildBlender(GOContent& content, const GRect& edges, bool paintUnselected,
                                                      const GprColorContext& context, const Heritage& heritage);
-    GprStrokeStyle GetStrokeStyle(const GOPaintedElement& element) const;
 
     // Elements and colours (GprElementPainting.cpp)
+    // leastPixels: as in GprStrokeStyle. Reports the first line that loses its dashes.
+    void StrokeOutline(const GOPaintedElement& element, const GprPathStorage& outline, const GMatrix& matrix,
+                       double leastPixels, GprScanlines& out);
     Composition CompositionOf(const GOElement& element, double alpha, bool overprint);
     void CompositeElement(GOPaintedElement& element, const GprMask& fill, const GprMask& stroke);
     void FillCoverage(const GprScanlines& mask, const GOColor& color, const GprPaintSettings& settings,

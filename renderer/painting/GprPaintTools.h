@@ -55,5 +55,6 @@ struct GprPaintTools {
     int32_t depth = 0;  // of contents painted inside contents
     int32_t patternDepth = 0;
     bool hasReportedDepth = false;
+    bool hasReportedDashes = false;
     bool hasLeftOutForm = false;
 };

@@ -119,8 +119,7 @@ void GprObjectBlender::PaintGlyphByGlyph(GOText& text) {
         GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
         GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
         if (text.IsTextFilled()) GprFillPath(tools_.rasterizer, outline, matrix, false, area_, *fill);
-        if (text.IsTextStroked())
-            GprStrokePath(tools_.rasterizer, outline, matrix, GetStrokeStyle(text), area_, *stroke);
+        if (text.IsTextStroked()) StrokeOutline(text, outline, matrix, 0, *stroke);
         if (!fill->IsEmpty() || !stroke->IsEmpty()) masks.push_back({std::move(fill), std::move(stroke)});
     }
     if (text.GetTextKnockout() && ShowsOverlaps(text)) KnockOut(masks, area_, tools_.glyphs);

@@ -197,7 +197,7 @@ void GprBlendKernels::ChooseBlending(GprBlendMode mode) {
 }
 
 void GprBlendKernels::ChooseOverprint() {
-    const bool nonZero = selection_.mode == GprOverprintSelection::kNonZero;
+    const bool nonZero = selection_.mode == GprOverprintSelection::kNonZeroMode;
     spotKernel_ = nonZero ? Kernels::KeepBackdrop : Kernels::FlaggedSpots;
     if (processCount_ == 1 || processCount_ == 3) processKernel_ = Kernels::FlaggedProcess;
     if (processCount_ == 4) processKernel_ = nonZero ? Kernels::NonZeroSource : Kernels::FlaggedProcess;

@@ -30,7 +30,7 @@ enum class GprBlendMode : int32_t {
 
 // Which channels of a raster an overprinting colour paints; the others keep their backdrop.
 struct GprOverprintSelection {
-    enum Mode : int32_t { kNone = -1, kByFlags = 0, kNonZero = 1 };
+    enum Mode : int32_t { kNone = -1, kByFlags = 0, kNonZeroMode = 1 };
 
     int32_t mode = kNone;
     std::vector<uint8_t> process;  // one flag for each process component: 1 is painted
