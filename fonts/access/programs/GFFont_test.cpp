@@ -39,7 +39,14 @@ std::vector<GPoint> GetEndPoints(const GPathData& path) {
     return points;
 }
 
-class AllGlyphs : public testing::TestWithParam<GPathName> {};
+struct FontCase {
+    const char* name;
+    GPathName path;
+};
+void PrintTo(const FontCase& test, std::ostream* out) {
+    *out << test.name;
+}
+class AllGlyphs : public testing::TestWithParam<FontCase> {};
 
 }  // namespace
 
@@ -49,10 +56,10 @@ TEST_P(AllGlyphs, HaveTheOutlinesAndAdvancesOfTheFont) {
     FT_Library library;
     FT_Face face;
     ASSERT_EQ(FT_Init_FreeType(&library), 0);
-    ASSERT_EQ(FT_New_Face(library, GetParam().GetSystemPath(), 0, &face), 0);
+    ASSERT_EQ(FT_New_Face(library, GetParam().path.GetSystemPath(), 0, &face), 0);
     const double scale = 1000.0 / face->units_per_EM;
 
-    const GFFont font{GFParsedStream(GetParam())};
+    const GFFont font{GFParsedStream(GetParam().path)};
     ASSERT_EQ(font.GetGlyphCount(), face->num_glyphs);
     int32_t drawn = 0;
     for (int32_t gid = 0; gid < font.GetGlyphCount(); ++gid) {
@@ -79,7 +86,10 @@ TEST_P(AllGlyphs, HaveTheOutlinesAndAdvancesOfTheFont) {
     EXPECT_GT(drawn, font.GetGlyphCount() / 2);
     FT_Done_FreeType(library);
 }
-INSTANTIATE_TEST_SUITE_P(Fonts, AllGlyphs, testing::Values(kHelvetica, kHelveticaOpenType, kDejaVu));
+INSTANTIATE_TEST_SUITE_P(Fonts, AllGlyphs,
+                         testing::Values(FontCase{"Type1", kHelvetica}, FontCase{"OpenType", kHelveticaOpenType},
+                                         FontCase{"TrueType", kDejaVu}),
+                         testing::PrintToStringParamName());
 
 TEST(GFFont, KnowsItsFormat) {
     const GFKinds& kinds = GFKinds::Get();

@@ -74,6 +74,9 @@ struct DamageCase {
     std::pair<std::string, std::string> replacement;
     int32_t code;
 };
+void PrintTo(const DamageCase& test, std::ostream* out) {
+    *out << test.name;
+}
 class DamagedCIDFont : public testing::TestWithParam<DamageCase> {};
 
 using Type1ToCFF = TestFolder;
@@ -228,4 +231,4 @@ INSTANTIATE_TEST_SUITE_P(
         DamageCase{"TooManyDicts", [](GFTestCIDFont& font) { font.dicts.resize(257); }, {}, 700600},
         DamageCase{
             "Accented", [](GFTestCIDFont& font) { font.glyphs[1].program = "0 0 hsbw 0 0 0 65 66 seac"; }, {}, 700347}),
-    kCaseName);
+    testing::PrintToStringParamName());

@@ -39,6 +39,9 @@ struct ReadCase {
     int32_t result;
     Codes codes;
 };
+void PrintTo(const ReadCase& test, std::ostream* out) {
+    *out << test.name;
+}
 class CFFRead : public testing::TestWithParam<ReadCase> {};
 
 struct CharsetCase {
@@ -48,6 +51,9 @@ struct CharsetCase {
     GArray<int32_t> sids;
     Codes codes;
 };
+void PrintTo(const CharsetCase& test, std::ostream* out) {
+    *out << test.name;
+}
 class CFFCharset : public testing::TestWithParam<CharsetCase> {};
 
 using CFFMessages = TestFolder;
@@ -136,7 +142,7 @@ const ReadCase kReadCases[] = {
     {"CorruptDictItem", GFCFFType::DictIndex, "00 01 01 01 02 FF", -1, {700301, 700303}},
 };
 // clang-format on
-INSTANTIATE_TEST_SUITE_P(Objects, CFFRead, testing::ValuesIn(kReadCases), kCaseName);
+INSTANTIATE_TEST_SUITE_P(Objects, CFFRead, testing::ValuesIn(kReadCases), testing::PrintToStringParamName());
 
 TEST(GFCFFDictIndex, ParsesOneItem) {
     const GBuffer bytes = Hex("00 02 01 01 03 05 8B 11 8C 0A");
@@ -182,7 +188,7 @@ INSTANTIATE_TEST_SUITE_P(Formats, CFFCharset,
                                          CharsetCase{"LongRange", "01 00 05 02", 2, {0, 5, 6, 7}, {700344}},
                                          CharsetCase{"DataAtTheEnd", "02 00 05 00 01 99", 3, {0, 5, 6}, {700341}},
                                          CharsetCase{"UnknownFormat", "03 00", 2, {0}, {700343, 700344}}),
-                         kCaseName);
+                         testing::PrintToStringParamName());
 
 TEST(GFCFFCharset, IsWrittenInItsShortestFormat) {
     const std::pair<GArray<int32_t>, const char*> cases[] = {

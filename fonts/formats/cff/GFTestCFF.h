@@ -67,6 +67,3 @@ inline std::string Repeat(const std::string& text, int32_t count) {
     while (count-- > 0) all += text;
     return all;
 }
-
-// For tables of cases whose first field is their name.
-inline constexpr auto kCaseName = [](const auto& info) { return std::string(info.param.name); };

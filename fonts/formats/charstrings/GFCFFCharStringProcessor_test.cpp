@@ -42,6 +42,9 @@ struct RunCase {
     Codes codes = {};
     std::vector<std::string> subrs = {};
 };
+void PrintTo(const RunCase& test, std::ostream* out) {
+    *out << test.name;
+}
 class CharStringRun : public testing::TestWithParam<RunCase> {};
 
 struct CheckCase {
@@ -49,6 +52,9 @@ struct CheckCase {
     const char* program;
     Codes warnings;
 };
+void PrintTo(const CheckCase& test, std::ostream* out) {
+    *out << test.name;
+}
 class CharStringCheck : public testing::TestWithParam<CheckCase> {};
 
 }  // namespace
@@ -108,7 +114,7 @@ const RunCase kRunCases[] = {
     {"ComponentWithoutGlyph", 1, "0 0 hsbw 0 0 0 65 32 seac", "0 0 hsbw;", {700349}},
 };
 // clang-format on
-INSTANTIATE_TEST_SUITE_P(Programs, CharStringRun, testing::ValuesIn(kRunCases), kCaseName);
+INSTANTIATE_TEST_SUITE_P(Programs, CharStringRun, testing::ValuesIn(kRunCases), testing::PrintToStringParamName());
 
 TEST(GFCFFCharStringProcessor, SpendsTheBudgetOfTheRun) {
     const GFTestCFF font({"0 callsubr"}, 1, Nest(3, 30));
@@ -160,4 +166,4 @@ const CheckCase kCheckCases[] = {
     {"LateWidth", "1 hlineto 9 1 hmoveto", {700607}},
 };
 // clang-format on
-INSTANTIATE_TEST_SUITE_P(Programs, CharStringCheck, testing::ValuesIn(kCheckCases), kCaseName);
+INSTANTIATE_TEST_SUITE_P(Programs, CharStringCheck, testing::ValuesIn(kCheckCases), testing::PrintToStringParamName());

@@ -40,6 +40,9 @@ struct ConvertCase {
     std::string type2;  // without endchar; "fails" when there is none
     Codes codes = {};
 };
+void PrintTo(const ConvertCase& test, std::ostream* out) {
+    *out << test.name;
+}
 class ToType2 : public testing::TestWithParam<ConvertCase> {};
 
 }  // namespace
@@ -96,7 +99,7 @@ const ConvertCase kConvertCases[] = {
      "450 0 20 180 25 hstemhm 110 15 vstemhm hintmask #80 10 hmoveto 5 hlineto hintmask #60 95 207 rmoveto 6 hlineto"},
 };
 // clang-format on
-INSTANTIATE_TEST_SUITE_P(Glyphs, ToType2, testing::ValuesIn(kConvertCases), kCaseName);
+INSTANTIATE_TEST_SUITE_P(Glyphs, ToType2, testing::ValuesIn(kConvertCases), testing::PrintToStringParamName());
 
 TEST(GFCFFCharStringToType2, CountsWidthsFromTheNominalOne) {
     for (const auto& [width, expected] : {std::pair("500", "endchar"), {"620", "20 endchar"}}) {
