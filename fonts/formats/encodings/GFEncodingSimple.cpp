@@ -1,6 +1,9 @@
 #include "fonts/formats/encodings/GFEncodingSimple.h"
 
+#include <algorithm>
 #include <charconv>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "fonts/formats/encodings/GFCharacters.h"
@@ -50,6 +53,18 @@ std::vector<GCharCode> GetCharactersOfName(std::string_view name) {
         name.remove_prefix(std::min(name.size(), part.size() + 1));
     }
     return characters;
+}
+
+// The one character that stands for all of these: Unicode has some ligatures. Empty when there is none.
+GCharCode JoinCharacters(const std::vector<GCharCode>& characters) {
+    static constexpr std::pair<std::string_view, uint16_t> kLigatures[] = {
+        {"ff", 0xFB00}, {"fi", 0xFB01}, {"fl", 0xFB02}, {"ffi", 0xFB03}, {"ffl", 0xFB04}, {"st", 0xFB06}};
+    if (characters.size() == 1) return characters[0];
+    for (const auto& [letters, ligature] : kLigatures) {
+        const auto isLetter = [](const GCharCode& code, uint8_t letter) { return code.GetValue() == letter; };
+        if (std::ranges::equal(characters, letters, isLetter)) return GCharCode(ligature);
+    }
+    return GCharCode();
 }
 
 GCharCode MakeCode(int32_t byte) {
@@ -228,8 +243,8 @@ bool GFEncodingSimple::FindByRules(const GCharCode& code, int32_t& gid) {
 
 bool GFEncodingSimple::FindByName(const GBuffer& name, int32_t& gid) const {
     if (font_.GetGIDForGlyphName(std::string(name.GetView()), charmapKind_, gid)) return true;
-    const std::vector<GCharCode> characters = GetCharactersOfName(name.GetView());
-    return characters.size() == 1 && font_.GetGIDForUnicode(characters[0], charmapKind_, gid);
+    const GCharCode character = JoinCharacters(GetCharactersOfName(name.GetView()));
+    return !character.IsEmpty() && font_.GetGIDForUnicode(character, charmapKind_, gid);
 }
 
 bool GFEncodingSimple::FindByEncoding(GEncoding* encoding, const GCharCode& code, int32_t& gid) const {

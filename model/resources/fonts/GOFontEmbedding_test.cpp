@@ -11,6 +11,7 @@
 #include "pdf/objects/document/GADocSaveParams.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
+#include "platform/files/TestFolder.h"
 
 namespace {
 
@@ -75,6 +76,10 @@ struct Case {
     const char* subtype = nullptr;
 };
 
+void PrintTo(const Case& test, std::ostream* out) {
+    *out << test.name;
+}
+
 const Case kCases[] = {
     {"OpenTypeAsCFF", "/Subtype /Type1 /BaseFont /ABCDEF+Helvetica", "FontFile3", "Type1C"},
     {"Alias", "/Subtype /Type1 /BaseFont /Arial /Encoding /WinAnsiEncoding", "FontFile3", "Type1C"},
@@ -129,18 +134,41 @@ TEST_P(GOFontEmbeddingCaseTest, KeepsTheGlyphsOrChangesNothing) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Fonts, GOFontEmbeddingCaseTest, testing::ValuesIn(kCases),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(Fonts, GOFontEmbeddingCaseTest, testing::ValuesIn(kCases), testing::PrintToStringParamName());
 
-// We find the Euro by what its name means; other readers of an embedded font don't.
+// We find the Euro and a ligature by what their names mean; other readers of an embedded font don't.
 TEST(GOFontEmbeddingTest, CallsGlyphsAsTheProgramDoes) {
-    Workshop shop(
-        MakePageWithFont("/Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [1 /uni20AC /A] >>"));
+    Workshop shop(MakePageWithFont(
+        "/Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [1 /uni20AC /A /f_f /f_f_l /m_u] >>"));
     GOFontResource& font = GetFont(shop.document);
     ASSERT_TRUE(font.EmbedFont());
     const GAArray names = font.GetPDFObject().ToDict().GetDict(GNameKey("Encoding")).GetArray(GNameKey("Differences"));
-    EXPECT_EQ(names.GetCount(), 3);
-    EXPECT_TRUE(GAIsName(names.Get(1), "Euro") && GAIsName(names.Get(2), "A"));
+    std::string written;
+    for (int32_t i = 1; i < names.GetCount(); ++i) (written += '/') += names.Get(i).ToName().GetName().GetView();
+    EXPECT_EQ(written, "/Euro/A/ff/ffl/m_u");
+}
+
+TEST(GOFontEmbeddingTest, LeavesADocumentThatForbidsChanges) {
+    const GTestModel model;
+    const GTestFile squares(MakeNamedFont("Squares").Build());
+    InstallFonts(squares.GetPath());
+    const GTestFile file(GMakeTestPdf(
+        GMakePageText("",
+                      "/Font << /Simple << /Subtype /TrueType /BaseFont /Squares >> /Composite << " +
+                          MakeComposite("CIDFontType2", "Squares", "Identity") +
+                          " >> /Embedded << /Subtype /TrueType /FontDescriptor << /FontFile2 20 0 R >> >> >>",
+                      MakeFontFile(20))));
+    GADocSaveParams locked;
+    locked.SetSecuritySettings({.level = 3, .printing = 3, .changes = 1, .copying = 2, .metadata = 1});
+    locked.SetOwnerPassword("owner");
+    GODocument(file.GetPath()).Save(locked);
+
+    GODocument document(file.GetPath());
+    GOResourceManager& resources = *document.GetPage(0)->GetResourceManager();
+    EXPECT_EQ(CodeThrownBy([&] { resources.GetFont("Simple")->EmbedFont(); }), kGOModifyingForbidden);
+    EXPECT_EQ(CodeThrownBy([&] { resources.GetFont("Composite")->EmbedFont(); }), kGOModifyingForbidden);
+    EXPECT_EQ(CodeThrownBy([&] { resources.GetFont("Embedded")->UnembedFont(); }), kGOModifyingForbidden);
+    EXPECT_FALSE(document.GetGADoc().GetImp()->IsModified());
 }
 
 TEST(GOFontEmbeddingTest, SharesProgramsAndLeavesSharedDescriptorsAlone) {
@@ -177,12 +205,7 @@ TEST(GOFontEmbeddingTest, RemovesAProgramAndUndoesThat) {
 
 TEST(GOFontEmbeddingTest, CannotRemoveTheGlyphsOfType3) {
     GTestDocument document(MakePageWithFont("/Subtype /Type3"));
-    try {
-        GetFont(document).UnembedFont();
-        ADD_FAILURE();
-    } catch (const GException& failure) {
-        EXPECT_EQ(failure.GetCode(), kGOFontNotUnembedded);
-    }
+    EXPECT_EQ(CodeThrownBy([&] { GetFont(document).UnembedFont(); }), kGOFontNotUnembedded);
 }
 
 TEST(GOPageFontsTest, FindsEachFontOnce) {
