@@ -360,24 +360,26 @@ int32_t GFEncodingComposite::ReEncodeFrom(const GBuffer& in, GFEncoding& sourceE
     return status;
 }
 
-void GFEncodingComposite::ForEachCIDToGID(const std::function<void(int32_t cid, int32_t gid)>& process) {
+void GFEncodingComposite::ForEachCIDToGID(CIDGIDProcessor& processor) {
     GetFontRef();
     for (int32_t cid = 0; cid < kCIDCount; ++cid) {
         int32_t gid = 0;
-        if (GetGIDForCID(cid, gid) && gid != 0) process(cid, gid);
+        if (GetGIDForCID(cid, gid) && gid != 0) processor.Process(cid, gid);
     }
 }
 
 void GFEncodingComposite::BuildCIDToGIDMap() {
     if (cidToGIDMap_ || !HasFont()) return;
     if (IsIdentityCollection()) return SetCIDToGIDMap(std::make_unique<GFCIDToGIDMap>());
-    GBuffer data;
-    data.SetLength(2 * kCIDCount);
-    char* bytes = data.GetWritableData();
-    std::memset(bytes, 0, 2 * kCIDCount);
-    ForEachCIDToGID([&](int32_t cid, int32_t gid) {
-        bytes[2 * cid] = static_cast<char>(gid >> 8);
-        bytes[2 * cid + 1] = static_cast<char>(gid);
-    });
-    SetCIDToGIDMap(std::make_unique<GFCIDToGIDMap>(std::move(data)));
+    CIDToGIDCreator creator;
+    creator.Process(GFCMapCIDImp::kMaxCID, 0);  // every CID has an entry
+    ForEachCIDToGID(creator);
+    SetCIDToGIDMap(std::make_unique<GFCIDToGIDMap>(creator.GetData()));
+}
+
+void CIDToGIDCreator::Process(int32_t cid, int32_t gid) {
+    while (data_.GetLength() < 2 * (cid + 1)) data_.AppendByte(0);
+    char* const entry = data_.GetWritableData() + 2 * cid;
+    entry[0] = static_cast<char>(gid >> 8);
+    entry[1] = static_cast<char>(gid);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <functional>
+#include <memory>
+#include <string>
 
 #include "fonts/formats/cmaps/GFCMapCID.h"
 #include "fonts/formats/encodings/GFEncoding.h"
@@ -39,6 +40,12 @@ class GFCIDToGIDMap {
 // Two collections mean nothing by their numbers: "Adobe-Identity", and the one of a new encoding, whose CMap is empty.
 class GFEncodingComposite : public GFEncoding {
   public:
+    class CIDGIDProcessor {
+      public:
+        virtual ~CIDGIDProcessor() = default;
+        virtual void Process(int32_t cid, int32_t gid) = 0;
+    };
+
     GFEncodingComposite();
 
     const GBuffer& GetName() const override;
@@ -92,8 +99,8 @@ class GFEncodingComposite : public GFEncoding {
     void SetCIDToGIDMap(std::unique_ptr<GFCIDToGIDMap> map) { cidToGIDMap_ = std::move(map); }
     // Makes the map that follows from the font, unless there is one.
     void BuildCIDToGIDMap();
-    // All CIDs that have a glyph other than glyph 0. Throws 700021 without a font.
-    void ForEachCIDToGID(const std::function<void(int32_t cid, int32_t gid)>& process);
+    // All CIDs that have a glyph other than glyph 0, in ascending order. Throws 700021 without a font.
+    void ForEachCIDToGID(CIDGIDProcessor& processor);
 
     bool CodeToUnicode(const GCharCode& code, GBuffer& utf16) override;
     bool UnicodeToCode(uint32_t unicode, GBuffer& code) override;
@@ -119,4 +126,14 @@ class GFEncodingComposite : public GFEncoding {
     bool glyphsFromText_ = false;
     GFDeferred<GFCMapUnicode> cidToUnicode_;  // its codes are CIDs of two bytes
     GFDeferred<GFCMapCID> unicodeToCID_;
+};
+
+// Writes the pairs as the data of a GFCIDToGIDMap, which ends behind the highest CID. Those in between get glyph 0.
+class CIDToGIDCreator : public GFEncodingComposite::CIDGIDProcessor {
+  public:
+    void Process(int32_t cid, int32_t gid) override;
+    const GBuffer& GetData() const { return data_; }
+
+  private:
+    GBuffer data_;
 };

@@ -265,12 +265,9 @@ bool KnowsItsGlyphs(const GOLoadedFont& loaded, const GFEncodingComposite& encod
 
 // Up to the last CID that has a glyph; empty when none has.
 GBuffer MakeGlyphMap(GFEncodingComposite& encoding) {
-    std::string map;
-    encoding.ForEachCIDToGID([&](int32_t cid, int32_t gid) {
-        map.resize(2 * static_cast<size_t>(cid));
-        map += {static_cast<char>(gid >> 8), static_cast<char>(gid)};
-    });
-    return GBuffer(std::string_view(map));
+    CIDToGIDCreator creator;
+    encoding.ForEachCIDToGID(creator);
+    return creator.GetData();
 }
 
 }  // namespace
