@@ -22,6 +22,11 @@ void GFCMapImp::SetHeader(GFCMapHeader header) {
     UpdateCodeLengths();
 }
 
+void GFCMapImp::AddCodespaceRange(const GCharCodeRange& range) {
+    header_.codespace.Add(GFMakeCodeKey(range.GetLow()), GFMakeCodeKey(range.GetHigh()), true);
+    UpdateCodeLengths();
+}
+
 void GFCMapImp::SetUseCMap(GFCMapImp* parent) {
     int32_t depth = 0;
     for (const GFCMapImp* ancestor = parent; ancestor; ancestor = ancestor->GetUseCMap()) {

@@ -44,6 +44,8 @@ class GFCMapImp : public GFParsedStreamImp {
 
     const GFCMapHeader& GetHeader() const { return header_; }
     void SetHeader(GFCMapHeader header);
+    // Before other CMaps build on this one. An empty range is dropped.
+    void AddCodespaceRange(const GCharCodeRange& range);
     GFCMapImp* GetUseCMap() const { return parent_.Get(); }
     // A parent that would close a circle, or a chain of more than 16, is not taken.
     virtual void SetUseCMap(GFCMapImp* parent);

@@ -2,6 +2,7 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "foundation/encodings/GCharCodeRange.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/text/GString.h"
 
@@ -21,13 +22,13 @@ GFCMapHeader MakeHeader(const std::string& name) {
 }
 
 GSharedObject<GFCMapCIDImp> MakeIdentity(const std::string& name) {
-    GCharCode first(0, 2), last(0xFFFF, 2);
+    const GCharCodeRange codes(0, 0xFFFF, 2);
     GFCMapHeader header = MakeHeader(name);
     header.registry = "Adobe";
     header.ordering = "Identity";
-    header.codespace.Add(GFMakeCodeKey(first), GFMakeCodeKey(last), true);
     auto imp = GMakeShared<GFCMapCIDImp>(std::move(header));
-    imp->AddCIDRange(first, last, 0);
+    imp->AddCodespaceRange(codes);
+    imp->AddCIDRange(codes.GetLow(), codes.GetHigh(), 0);
     return imp;
 }
 
