@@ -25,8 +25,6 @@ class GFFileInfo : public GRefCount {
     // -1: the file has one font.
     int32_t GetCollectionIndex() const { return collectionIndex_; }
     bool IsCIDFont() const { return isCIDFont_; }
-    int32_t GetGlyphCount() const { return glyphCount_; }
-    int32_t GetWritingMode() const { return writingMode_; }
     const GDateTime& GetModificationDate() const { return modificationDate_; }
 
     // As a block of the info cache. Files below the cache's folder are written relative to it, so that the folder can

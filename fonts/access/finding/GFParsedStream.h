@@ -22,7 +22,6 @@ class GFParsedStreamImp : public GRefCount, GNonCopyable {
 
     void SetSource(const GPathName& path) { sources_ = {path}; }
     void SetSources(const GArray<GPathName>& paths) { sources_ = paths; }
-    const GArray<GPathName>& GetSources() const { return sources_; }
 
   private:
     GArray<GPathName> sources_;

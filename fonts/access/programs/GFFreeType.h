@@ -41,7 +41,6 @@ class GFFace {
     // Adds the metrics in another file.
     int32_t Attach(const GPathName& path);
 
-    explicit operator bool() const { return face_ != nullptr; }
     FT_FaceRec_* operator->() const { return face_.get(); }
     FT_FaceRec_* Get() const { return face_.get(); }
     GFFaceFormat GetFormat() const;

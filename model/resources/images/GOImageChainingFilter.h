@@ -12,7 +12,6 @@ class GOImageChainingFilter : public GOImageFilter {
     explicit GOImageChainingFilter(std::unique_ptr<GOImageFilter> source = nullptr) : source_(std::move(source)) {}
 
     virtual void SetSource(std::unique_ptr<GOImageFilter> source) { source_ = std::move(source); }
-    GOImageFilter* GetSource() const { return source_.get(); }
 
     int32_t GetSize(int32_t& width, int32_t& height) const override { return source_->GetSize(width, height); }
     int32_t GetComponentCount() const override { return source_->GetComponentCount(); }
