@@ -168,8 +168,8 @@ TEST_F(FontFolders, OpenEachFontOnceWhileItIsUsed) {
     EXPECT_TRUE(font.IsSame(again));
 }
 
-TEST(GFCachePSMF, KeepsTenThatNobodyUses) {
-    GFCachePSMF cache;
+TEST(GFCachePSMFDefault, KeepsTenThatNobodyUses) {
+    GFCachePSMFDefault cache;
     std::vector<GSharedObject<GFFileInfo>> files(13);
     GFParsedStream held;
     for (size_t i = 0; i < files.size(); ++i) {

@@ -6,7 +6,7 @@
 #include "fonts/access/programs/GFFontCollection.h"
 #include "platform/files/GFileSystem.h"
 
-const GFParsedStream* GFCachePSMF::Find(const GFFileInfo& file) {
+const GFParsedStream* GFCachePSMFDefault::Find(const GFFileInfo& file) {
     for (Entry& entry : entries_) {
         if (entry.file.Get() != &file) continue;
         entry.lastUse = ++uses_;
@@ -15,13 +15,13 @@ const GFParsedStream* GFCachePSMF::Find(const GFFileInfo& file) {
     return nullptr;
 }
 
-void GFCachePSMF::Store(const GSharedObject<GFFileInfo>& file, const GFParsedStream& stream) {
+void GFCachePSMFDefault::Store(const GSharedObject<GFFileInfo>& file, const GFParsedStream& stream) {
     DropUnused();
     std::erase_if(entries_, [&](const Entry& entry) { return entry.file == file; });
     entries_.push_back({file, stream, ++uses_});
 }
 
-void GFCachePSMF::DropUnused() {
+void GFCachePSMFDefault::DropUnused() {
     constexpr size_t kKeptUnused = 10;
     const auto isUnused = [](const Entry& entry) { return entry.stream.GetUseCount() == 1; };
     std::vector<int64_t> unused;

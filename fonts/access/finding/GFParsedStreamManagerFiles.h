@@ -9,13 +9,21 @@
 
 class GFFileManager;
 
-// Keeps the fonts and CMaps that were opened from files: all that somebody still uses, and of the others the ten that
-// were asked for last.
+// Keeps fonts and CMaps that were opened from files.
 class GFCachePSMF {
   public:
+    virtual ~GFCachePSMF() = default;
+
     // Null when there is none; lent until the next Store.
-    const GFParsedStream* Find(const GFFileInfo& file);
-    void Store(const GSharedObject<GFFileInfo>& file, const GFParsedStream& stream);
+    virtual const GFParsedStream* Find(const GFFileInfo& file) = 0;
+    virtual void Store(const GSharedObject<GFFileInfo>& file, const GFParsedStream& stream) = 0;
+};
+
+// Keeps all that somebody still uses, and of the others the ten that were asked for last.
+class GFCachePSMFDefault final : public GFCachePSMF {
+  public:
+    const GFParsedStream* Find(const GFFileInfo& file) override;
+    void Store(const GSharedObject<GFFileInfo>& file, const GFParsedStream& stream) override;
 
   private:
     struct Entry {
@@ -40,13 +48,11 @@ class GFParsedStreamManagerFiles : public GFParsedStreamManager {
     // Opens a record that the manager gave; false when it doesn't hold for its file any more.
     bool Find(const GSharedObject<GFFileInfo>& file, GFParsedStream& out);
 
-    GFFileManager& GetFileManager() const { return *files_; }
-
   private:
     GFParsedStream Open(const GSharedObject<GFFileInfo>& file);
 
     std::unique_ptr<GFFileManager> files_;
-    GFCachePSMF cache_;
+    GFCachePSMFDefault cache_;
 };
 
 // Asks one after another, until one finds something. They are borrowed.

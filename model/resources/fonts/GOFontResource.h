@@ -24,6 +24,8 @@ class GOFontResource : public GOResource {
 
     virtual GOFontType GetFontType() const = 0;
 
+    // Takes the embedded program or finds another font, unless that is done. All that needs the font calls it.
+    virtual void LoadFont() = 0;
     // Loads the font if needed; false when none can be had.
     virtual bool HasFont() = 0;
     // Throws 1114001 when there is none.

@@ -38,6 +38,7 @@ class GOFontResourceBase : public Base {
         return GOObjectFactory::Get()->GetFontResource(object.ToDict());
     }
 
+    void LoadFont() override { Load(); }
     bool HasFont() override { return !Load().font.IsEmpty(); }
     GFFont& GetFont() override {
         if (!HasFont()) {
@@ -75,7 +76,7 @@ class GOFontResourceBase : public Base {
 
   protected:
     // Finds the font and prepares it for drawing.
-    virtual GOLoadedFont LoadFont() = 0;
+    virtual GOLoadedFont FindFont() = 0;
     // Writes that font into the dictionary; false when it may not.
     virtual bool Embed(const GOLoadedFont&) { return false; }
 
@@ -84,7 +85,7 @@ class GOFontResourceBase : public Base {
         if (!loaded_) {
             const GOPushFontResourceContext context(*this);
             loaded_.emplace();  // a font that fails isn't tried again
-            *loaded_ = LoadFont();
+            *loaded_ = FindFont();
         }
         GOObjectFactory::Get()->TouchFontResource(*this);
         return *loaded_;

@@ -17,7 +17,7 @@ GOFontType GOSimpleFontResourceImp::GetFontType() const {
     return kind_ == GOFontKind::TrueType ? GOFontType::TrueType : GOFontType::Type1;
 }
 
-GOLoadedFont GOSimpleFontResourceImp::LoadFont() {
+GOLoadedFont GOSimpleFontResourceImp::FindFont() {
     GOLoadedFont loaded = GOLoadFont(GetDict(), kind_);
     encoding_ = new GFEncodingSimple;
     GOBuildEncoding(GetDict(), kind_ == GOFontKind::TrueType, loaded, *encoding_);

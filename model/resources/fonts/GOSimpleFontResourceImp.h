@@ -25,7 +25,7 @@ class GOSimpleFontResourceImp : public GOFontResourceBase<GOSimpleFontResource> 
     void GetCodeMetrics(uint8_t code, double& width, GRect& box) override;
 
   protected:
-    GOLoadedFont LoadFont() override;
+    GOLoadedFont FindFont() override;
     bool Embed(const GOLoadedFont& loaded) override;
 
   private:

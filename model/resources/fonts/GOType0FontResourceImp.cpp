@@ -64,7 +64,7 @@ GFEncodingComposite& GOType0FontResourceImp::GetComposite() {
 }
 
 // The CIDs mean something to a font that has CIDs itself, and to the very TrueType font that the PDF was made with.
-GOLoadedFont GOType0FontResourceImp::LoadFont() {
+GOLoadedFont GOType0FontResourceImp::FindFont() {
     const GOLoadedFont loaded = GOLoadFont(GetDescendant(), kind_);
     if (loaded.font.IsEmpty()) return loaded;
     GetComposite().SetFont(loaded.font);

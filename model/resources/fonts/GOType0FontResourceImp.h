@@ -32,7 +32,7 @@ class GOType0FontResourceImp : public GOFontResourceBase<GOType0FontResource> {
     }
 
   protected:
-    GOLoadedFont LoadFont() override;
+    GOLoadedFont FindFont() override;
     bool Embed(const GOLoadedFont& loaded) override;
 
   private:

@@ -90,7 +90,7 @@ class GOType3FontResource : public GOFontResourceBase<GOSimpleFontResource>, pub
     void GetInitialGraphicsState(GOGraphicsState& state) override;
 
   protected:
-    GOLoadedFont LoadFont() override { return {}; }
+    GOLoadedFont FindFont() override { return {}; }
 
   private:
     void ParseGlyph(GOType3GlyphContent& glyph, const GAStream& procedure);
