@@ -36,6 +36,8 @@ enum GOErrorCode : int32_t {
     kGONoEncoding = 1114002,
     kGOFontNotUnembedded = 1114005,
     kGOMissingFontName = 1114020,
+    kGOImageWithoutSize = 1116000,
+    kGOImageWithoutColorSpace = 1116001,
     kGOPageNotAcquired = 1119000,
     kGOPageNotInserted = 1119001,
     kGOPageNotRemoved = 1119003,

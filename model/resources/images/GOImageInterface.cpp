@@ -3,6 +3,7 @@
 #include "colour/spaces/GOColorErrors.h"
 #include "model/content/elements/GOPaintedElement.h"
 #include "model/content/processing/GOProcessingStrategy.h"
+#include "model/document/GOCloneStrategy.h"
 #include "model/document/errors/GOException.h"
 #include "model/document/resources/GODefaultColorSpaces.h"
 #include "pdf/objects/document/GADoc.h"
@@ -11,7 +12,12 @@
 #include "visitors/GOVisitGuard.h"
 
 GOImageInterface::GOImageInterface(const GOImageInterface& other, GOCloneStrategy& strategy)
-    : maskColor_(other.maskColor_, strategy), replacement_(other.replacement_) {}
+    : maskColor_(other.maskColor_, strategy), replacement_(CloneSpace(other.replacement_.Get(), strategy)) {}
+
+GSharedObject<GOColorSpaceResource> GOImageInterface::CloneSpace(GOColorSpaceResource* space,
+                                                                 GOCloneStrategy& strategy) {
+    return static_cast<GOColorSpaceResource*>(strategy.CloneResource(space).Get());
+}
 
 const GOColor& GOImageInterface::GetMaskColor() const {
     if (!maskColor_.HasColorSpace()) throw GOSimpleException(kGOImageWithoutColorSpace);

@@ -15,11 +15,6 @@ class GOProcessingStrategy;
 struct GMatrix;
 struct GRect;
 
-enum GOImageError : int32_t {
-    kGOImageWithoutSize = 1116000,
-    kGOImageWithoutColorSpace = 1116001,
-};
-
 // What an image is, whether it is an external object or stands in the content itself: a rectangle of samples over the
 // unit square of its matrix, with the first row at the top.
 //
@@ -58,6 +53,8 @@ class GOImageInterface {
   protected:
     GOImageInterface() = default;
     GOImageInterface(const GOImageInterface& other, GOCloneStrategy& strategy);
+    // What a copy holds in the place of a space. Null gives null.
+    static GSharedObject<GOColorSpaceResource> CloneSpace(GOColorSpaceResource* space, GOCloneStrategy& strategy);
 
     // A selected image takes the space that the visitor puts in the place of its own, if its samples fit that.
     void AcceptColorSpace(GOElement& element, GOVisitor& visitor);

@@ -17,6 +17,7 @@
 #include "pdf/objects/filters/GAFilter.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 #include "visitors/GOVisitGuard.h"
 
 GOInlineImage::GOInlineImage() : dict_(GADoc::GetDefault(), GAStorage::Inline) {}
@@ -24,10 +25,13 @@ GOInlineImage::GOInlineImage() : dict_(GADoc::GetDefault(), GAStorage::Inline) {
 GOInlineImage::GOInlineImage(const GOInlineImage& other, GOCloneStrategy& strategy)
     : GOElement(other, strategy),
       GOImageInterface(other, strategy),
-      dict_(other.dict_),
+      dict_(GADoc::GetDefault(), GAStorage::Inline),
       data_(other.data_),
-      space_(other.FindColorSpace()),
-      hasSpace_(true) {}
+      space_(CloneSpace(other.FindColorSpace(), strategy)),
+      hasSpace_(true) {
+    GADeepCloneStrategy everything;
+    other.dict_.CopyEntriesTo(dict_, everything);
+}
 
 GOClone GOInlineImage::Clone(GOCloneStrategy& strategy) const {
     return std::make_unique<GOInlineImage>(*this, strategy);
