@@ -4,6 +4,7 @@
 
 #include <ostream>
 #include <string>
+#include <vector>
 
 #include "model/content/elements/GOContent.h"
 #include "model/document/GOCloneStrategy.h"
@@ -55,7 +56,7 @@ TEST_P(GOImageCopyTest, OutlivesTheDocumentThatItCameFrom) {
     ASSERT_EQ(written->GetContent()->GetCount(), 1);
     GArray<double> pixel;
     GOImageFilterSource(dynamic_cast<GOImageInterface&>(*written->GetContent()->GetAt(0))).ReadPixels(pixel, 1);
-    EXPECT_THAT(pixel, testing::ElementsAre(1, 1, 0));
+    EXPECT_THAT(std::vector(pixel.begin(), pixel.end()), testing::ElementsAre(1, 1, 0));
 }
 
 INSTANTIATE_TEST_SUITE_P(Images, GOImageCopyTest, testing::ValuesIn(kCases), testing::PrintToStringParamName());

@@ -22,14 +22,20 @@ void GAStorageCopier::CopyContents(const GAObject& source, const GAObject& copy,
 }
 
 void GAStorageCopier::Fill(const Job& job, const GADoc& doc) {
+    // An inline container may hold values of a file. On the way into a file those have the right storage already.
+    const auto copyOf = [&](GAObject value) {
+        if (value.IsInline() || !job.source.IsInline()) return value.GetImp()->Copy(*this, doc);
+        value.CopyToDoc(doc, false);
+        return value;
+    };
     if (job.source.GetType() == GAType::Array) {
         GAArray source = job.source.ToArray();
         GAArray copy = job.copy.ToArray();
-        for (int32_t i = 0; i < source.GetCount(); ++i) copy.Append(source.Get(i).GetImp()->Copy(*this, doc));
+        for (int32_t i = 0; i < source.GetCount(); ++i) copy.Append(copyOf(source.Get(i)));
         return;
     }
     GADict copy = job.copy.ToDict();
     GADictIterator entries(job.source.ToDict());
     GNameKey key;
-    for (GAObject value; entries.Next(key, value);) copy.Put(key, value.GetImp()->Copy(*this, doc));
+    for (GAObject value; entries.Next(key, value);) copy.Put(key, copyOf(value));
 }
