@@ -169,7 +169,11 @@ GAStream GANativeObjectFactory::NewStream(const GADict& dict, GInStream& data, b
     Housekeeping();
     std::unique_ptr<GInStream> encoder;
     if (!encoded && !filters.IsEmpty()) encoder = GADocFactory::NewEncodeStream(data, filters);
-    GADocFactory::SetFilters(dict, filters);
+    if (encoded) {
+        GADocFactory::SetFiltersOfEncodedData(dict, filters);
+    } else {
+        GADocFactory::SetFilters(dict, filters);
+    }
     const GAStorage lengthStorage = dict.Get(kLength).IsIndirect() ? GAStorage::Indirect : GAStorage::Direct;
     dict.Remove(kLength);
     dict.Remove(kComponents);

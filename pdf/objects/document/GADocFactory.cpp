@@ -235,12 +235,18 @@ std::unique_ptr<GInStream> GADocFactory::NewEncodeStream(GInStream& source, cons
 }
 
 void GADocFactory::SetFilters(const GADict& dict, const GArray<GAFilter>& list) {
-    GArray<GAFilter> decoding;
-    for (int32_t i = list.GetCount(); i-- > 0;) {
-        const GAFilterKind kind = list[i].GetKind();
+    GArray<GAFilter> used;
+    for (const GAFilter& filter : list) {
+        const GAFilterKind kind = filter.GetKind();
         const bool becomesFlate = kind == GAFilterKind::LZW || kind == GAFilterKind::JBIG2;
-        decoding.Append(becomesFlate ? GAFlateFilterImp::Create(1, 1, 1, 8) : list[i]);
+        used.Append(becomesFlate ? GAFlateFilterImp::Create(1, 1, 1, 8) : filter);
     }
+    SetFiltersOfEncodedData(dict, used);
+}
+
+void GADocFactory::SetFiltersOfEncodedData(const GADict& dict, const GArray<GAFilter>& list) {
+    GArray<GAFilter> decoding;
+    for (int32_t i = list.GetCount(); i-- > 0;) decoding.Append(list[i]);
     if (dict.IsInline()) return SetInlineFilters(dict, decoding);
     if (HasExternalData(dict)) return SetExternalFilters(dict, decoding);
     dict.Remove(kF);

@@ -31,8 +31,11 @@ class GADocFactory {
 
     // Replaces list by the filters of a stream or inline image, in decoding order.
     static void GetFilters(const GADict& dict, GArray<GAFilter>& list);
-    // Writes a list in encoding order into the filter entries.
+    // Writes a list in encoding order into the filter entries. LZW and JBIG2 become Flate, as their data does in
+    // NewEncodeStream.
     static void SetFilters(const GADict& dict, const GArray<GAFilter>& list);
+    // For data that was encoded elsewhere: every filter keeps its kind.
+    static void SetFiltersOfEncodedData(const GADict& dict, const GArray<GAFilter>& list);
     // The same for inline images and for data in other files; the lists are in decoding order.
     static void SetInlineFilters(const GADict& dict, const GArray<GAFilter>& list);
     static void SetExternalFilters(const GADict& dict, const GArray<GAFilter>& list);
