@@ -9,6 +9,7 @@
 #include "filters/bits/GBitReader.h"
 #include "foundation/GGuards.h"
 #include "foundation/geometry/GGeometry.h"
+#include "foundation/streams/GInStream.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GAValues.h"
@@ -55,7 +56,7 @@ void GOMeshImp::Load() {
     decode_ = GOReadNumbers(GetDict().GetArray(GNameKey("Decode")));
     numbersPerColor_ = GetFunctions().IsEmpty() ? GetColorSpace()->GetComponentCount() : 1;
     if (decode_.GetCount() < 4 + 2 * int64_t{numbersPerColor_}) throw GAExWrongObjectType();
-    GetPDFObject().ToStream().GetData(data_);
+    GAReadUpToDamage(*GetPDFObject().ToStream().GetStream(true), data_);
     loaded_ = true;
 }
 

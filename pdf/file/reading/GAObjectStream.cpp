@@ -52,7 +52,7 @@ std::vector<GAObjectStream::Member> GAObjectStream::ReadMembers(const GAStream& 
 
 GAObjectStream::GAObjectStream(const GAStream& stream) : first_(GetFirst(stream)) {
     const int32_t count = GetCount(stream);
-    stream.GetData(data_);
+    GAReadUpToDamage(*stream.GetStream(true), data_);
     GMemoryInStream list(data_);
     members_ = ReadList(list, count);
     if (static_cast<int32_t>(members_.size()) < count) throw GASimpleException(kGAErrorParser);

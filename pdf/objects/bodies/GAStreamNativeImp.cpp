@@ -76,16 +76,10 @@ void GAStreamNativeImp::ReplaceDataSource(std::unique_ptr<GPartialInStream> sour
 
 void GAStreamNativeImp::GetData(GBuffer& out) {
     const std::unique_ptr<GInStream> stream = GetStream(true);
-    int32_t chunk = 65536;
-    if (stream->Read(out, chunk) < chunk) return;
-    GBuffer more;
-    for (int32_t count = chunk; count == chunk;) {
-        chunk = std::min(out.GetLength(), 16 * 1024 * 1024);
-        count = stream->Read(more, chunk);
-        if (count <= 0) return;
-        if (out.GetLength() + int64_t{count} > kMaxDataInMemory) throw GSimpleException(kErrorInvalidData);
-        out += more;
-    }
+    GAReadUpToDamage(*stream, out);
+    // Damage shows when the decoder is asked again.
+    GBuffer rest;
+    stream->Read(rest, 1);
 }
 
 bool GAStreamNativeImp::FindEnd() {

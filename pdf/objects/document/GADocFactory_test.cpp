@@ -93,6 +93,24 @@ TEST_F(GAFiltersTest, ChainsUndoEachOther) {
     EXPECT_EQ(decoded, data);
 }
 
+TEST_F(GAFiltersTest, DataThatComesEncodedKeepsItsFilter) {
+    const GADoc doc = Open("").GetDoc();
+    const GBuffer codes("\x80\x0B\x60\x50\x22\x0C\x0C\x85\x01");
+    GBuffer data;
+    GAStream(doc, GADict(doc, GAStorage::Direct), codes, {GALZWFilterImp::Create(1, 1, 8, 1, 1)}, true).GetData(data);
+    EXPECT_EQ(data, "-----A---B");
+}
+
+TEST_F(GAFiltersTest, DamagedDataIsNotTakenForTheWhole) {
+    const GADoc doc = Open("").GetDoc();
+    // A stored block of two bytes, and one of a kind that doesn't exist.
+    const GBuffer blocks("\x78\x01\x00\x02\x00\xFD\xFFok\x07 and more", 19);
+    const GAStream stream(doc, GADict(doc, GAStorage::Direct), blocks, {GAFlateFilterImp::Create(1, 1, 1, 8)}, true);
+    GBuffer data;
+    EXPECT_THROW(stream.GetData(data), GException);
+    EXPECT_EQ(data, "ok");
+}
+
 TEST_F(GAFiltersTest, HostileChainsFail) {
     std::string many = "/Filter [";
     for (int i = 0; i < 100000; ++i) many += "/FlateDecode ";

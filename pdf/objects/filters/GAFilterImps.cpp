@@ -344,7 +344,7 @@ void GAJBIG2FilterImp::ReadParams(const GADict& decodeParms) {
         Guard() { opening = true; }
         ~Guard() { opening = false; }
     } const guard;
-    decodeParms.GetStream(kGlobals).GetData(globals_);
+    GAReadUpToDamage(*decodeParms.GetStream(kGlobals).GetStream(true), globals_);
 }
 
 GAFilter GAJPXFilterImp::Create(const int32_t size[2], int32_t components, int32_t bitsPerComponent, double rate,

@@ -1,6 +1,10 @@
 #include "pdf/objects/values/GAStream.h"
 
+#include <algorithm>
+
+#include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
+#include "foundation/messages/GException.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "pdf/objects/bodies/GATypedImps.h"
 #include "pdf/objects/document/GADoc.h"
@@ -38,6 +42,19 @@ std::unique_ptr<GInStream> GAStream::GetStream(bool decoded) const {
 }
 void GAStream::GetFilters(GArray<GAFilter>& filters) const {
     RequireImp().AsStream()->GetFilters(filters);
+}
+
+void GAReadUpToDamage(GInStream& data, GBuffer& out) {
+    int32_t chunk = 65536;
+    if (data.Read(out, chunk) < chunk) return;
+    GBuffer more;
+    for (int32_t count = chunk; count == chunk;) {
+        chunk = std::min(out.GetLength(), 16 * 1024 * 1024);
+        count = data.Read(more, chunk);
+        if (count <= 0) return;
+        if (out.GetLength() + int64_t{count} > kMaxDataInMemory) throw GSimpleException(kErrorInvalidData);
+        out += more;
+    }
 }
 
 int32_t GAStream::Hash(GAHashingStrategy& strategy) const {

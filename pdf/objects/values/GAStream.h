@@ -20,7 +20,7 @@ class GAStream : public GAObject {
     GAStream(const GADoc& doc, const GADict& dict, GInStream& data, const GArray<GAFilter>& filters, bool encoded);
 
     GADict GetDict() const;
-    // All of the decoded data.
+    // All of the decoded data. When that is damaged, it throws and out holds what came before.
     void GetData(GBuffer& out) const;
     // An independent stream over the data, decoded or as stored.
     std::unique_ptr<GInStream> GetStream(bool decoded) const;
@@ -29,3 +29,7 @@ class GAStream : public GAObject {
     int32_t Hash(GAHashingStrategy& strategy) const;
     void Flatten(GATokenStack& tokens) const;
 };
+
+// In place of GetData, for those to whom the part before any damage is of use. Throws when there is no such part, and
+// GSimpleException 2452 for more than memory should hold.
+void GAReadUpToDamage(GInStream& data, GBuffer& out);

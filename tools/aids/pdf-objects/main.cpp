@@ -10,6 +10,7 @@
 #include "foundation/encodings/GUTF8Encoding.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/messages/GException.h"
+#include "foundation/streams/GInStream.h"
 #include "foundation/streams/GOutStream.h"
 #include "foundation/text/GString.h"
 #include "pdf/file/GADocNativeImp.h"
@@ -64,7 +65,7 @@ std::vector<GADict> FindPages(const GADoc& doc) {
 
 void PrintData(const GAObject& stream) {
     GBuffer data;
-    stream.ToStream().GetData(data);
+    GAReadUpToDamage(*stream.ToStream().GetStream(true), data);
     StandardOutput().Write(data);
 }
 
