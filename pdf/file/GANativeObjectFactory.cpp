@@ -229,6 +229,8 @@ GAObject GANativeObjectFactory::LoadObject(const GAObjectID& id) {
 
 GAObject GANativeObjectFactory::ReloadObject(const GAObjectID& id) {
     const GAObjectID wanted = id;
+    // A copied stream has no text to be read from until its data has moved.
+    if (const Object* const object = loaded_.Find(wanted); object && (*object)->AsStream()) copies_->MoveAll();
     Forget(wanted);
     return LoadObject(wanted);
 }
@@ -423,7 +425,7 @@ void GANativeObjectFactory::ReleaseLoadedObjects() {
     const Busy busy(*this);
     std::vector<GAObjectID> unheld;
     for (const auto& [id, object] : loaded_) {
-        if (object->GetRefCount() == 1) unheld.push_back(id);
+        if (object->GetRefCount() == 1 && object->IsUnshared() && !object->GetID().IsChanged()) unheld.push_back(id);
     }
     for (const GAObjectID& id : unheld) Forget(id);
     revisions_.clear();

@@ -41,6 +41,7 @@ class GANativeObjectFactory : public GAObjectFactory {
     bool IsLoaded(const GAObjectID& id) const;
     // Whether the object differs from what the file holds.
     bool IsChanged(const GAObjectID& id) const;
+    // Those that nobody holds and that can be read again as they are.
     void ReleaseLoadedObjects() override;
     GAObject FindEquivalentObject(const GAObject& object) override;
 

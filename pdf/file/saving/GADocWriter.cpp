@@ -130,9 +130,11 @@ std::vector<GAObjectID> GADocWriter::PrepareToLinearize() {
     static const GNameKey kRoot("Root"), kOutlines("Outlines");
     const GADict catalog = factory_.GetCatalog();
     if (catalog.IsDirect() && !doc_.IsWritable()) return {};
+    GAMakeStreamLengthsDirect(trailer_);
+    // That has met every object. What follows copies values, and a copy no longer refers to what can't be read.
+    factory_.GetLoader().CheckNothingIsLost();
     const std::vector<GAObjectID> pages = GAFlattenPageTree(catalog);
     if (pages.empty()) return {};
-    GAMakeStreamLengthsDirect(trailer_);
     // Hints point at the outlines, and the catalog must be the first object. The document keeps the catalog that it
     // has, in case the save fails.
     const GADict outlines = GAAsDict(catalog.Get(kOutlines));

@@ -343,6 +343,29 @@ TEST_P(GADocWriterTest, WhatCannotBeReadFailsAFullSave) {
     ExpectRefusal({}, 1000110);
 }
 
+TEST_P(GADocWriterTest, ARefusedSaveDoesNotPaveTheWayForTheNext) {
+    Use("/Pages 2 0 R", "2 0 obj << /Kids [3 0 R] /Resources 4 0 R >> endobj 3 0 obj << /Type /Page >> endobj\n" +
+                            Stream(4, "/X --3", ""));
+    ExpectRefusal(With(kLinearize), 1000110);
+    ExpectRefusal({}, 1000110);
+}
+
+TEST_P(GADocWriterTest, EditsAndCopiesOutlastTheReleaseOfLoadedObjects) {
+    const GTestDoc other(kText);
+    const auto copyStream = [&] {
+        return GACloneShallow(other->GetCatalog().GetDict(GNameKey("Names")).Get(GNameKey("Data")), doc);
+    };
+    doc.GetCatalog().Put(GNameKey("Reloaded"), copyStream());
+    Get("Reloaded").Reload();
+    doc.GetCatalog().Put(GNameKey("Released"), copyStream());
+    Edit(doc, "kept");
+    doc.RequireObjectFactory().ReleaseLoadedObjects();
+    doc.Save({});
+    EXPECT_EQ(GetEdit(doc), "kept");
+    EXPECT_EQ(GetData("Reloaded"), "hello");
+    EXPECT_EQ(GetData("Released"), "hello");
+}
+
 TEST_P(GADocWriterTest, AFileThatWasCutMeanwhileIsNotSavedShort) {
     Use("/A 2 0 R", Stream(2, "/Length @", std::string(100000, 'x')));
     const GAObject loaded = Get("A");
