@@ -70,7 +70,7 @@ void GADoc::Close() const {
 void GADoc::Save(const GADocSaveParams& params) {
     // Where there is no information and none can be made, or something else in its place, it stays so.
     const bool canHaveDate = HasInfo() ? GetInfo().GetType() == GAType::Dict : RequireImp().IsWritable();
-    if (!keepModDate_ && canHaveDate) SetModDate(GDateTime(true));
+    if (!keepModDate_ && canHaveDate) PutDate(*this, "ModDate", GDateTime(true));
     RequireImp().Save(params);
     keepModDate_ = false;
 }
