@@ -241,8 +241,7 @@ void GADocNativeImp::WriteHeaderVersion() {
         GAFormatVersion(version_.major, version_.minor, header.length, text);
         file_->Seek(header.offset);
         file_->Write(text);
-        // Others may write to the file again.
-        file_->GetSharedFile()->ReopenReadOnly();
+        file_->FinishWriting();
     }
     storedVersion_ = version_;
 }
