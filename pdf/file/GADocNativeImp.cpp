@@ -99,7 +99,7 @@ void GADocNativeImp::Use(std::unique_ptr<GAXRefOriginal> xref) {
 }
 
 void GADocNativeImp::Repair() {
-    const GAXRefRepair& repair = GetRepair();
+    const GAXRefRepair& repair = RepairXRef();
     repair.Check();
     if (std::unique_ptr<GAXRefOriginal> xref = repair.BuildXRefFromSections()) {
         Use(std::move(xref));
@@ -116,14 +116,14 @@ bool GADocNativeImp::FindCatalog() {
     GADict trailer = factory_->GetTrailer();
     if (trailer.Get(kRoot).GetType() == GAType::Dict) return true;
     GAObjectID catalog;
-    if (!GetRepair().GetLastCatalog(catalog)) return false;
+    if (!RepairXRef().GetLastCatalog(catalog)) return false;
     GSharedObject<GAObjectNativeImp> reference(new GANativeIndirectReference(catalog, true));
     reference->AttachToDoc(GetLink());
     static_cast<GADictNativeImp*>(trailer.GetImp()->AsDict())->PutParsed(kRoot, reference);
     return trailer.Get(kRoot).GetType() == GAType::Dict;
 }
 
-GAXRefRepair& GADocNativeImp::GetRepair() {
+GAXRefRepair& GADocNativeImp::RepairXRef() {
     if (!repair_) repair_ = std::make_unique<GAXRefRepair>(*this, *file_);
     return *repair_;
 }

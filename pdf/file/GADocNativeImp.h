@@ -49,7 +49,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     // For GAObjectNativeImp::AttachToDoc.
     const GSharedObject<GADocLink>& GetLink() const { return link_.link; }
     // The result of scanning the file, made on first need.
-    GAXRefRepair& GetRepair();
+    GAXRefRepair& RepairXRef();
     // Null while there was no need.
     const GAXRefRepair* FindRepair() const { return repair_.get(); }
     GAStreamEnds& GetStreamEnds() { return streamEnds_; }

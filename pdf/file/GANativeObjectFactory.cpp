@@ -275,17 +275,17 @@ int32_t GANativeObjectFactory::GetUseCount(const GAObjectNativeImp& object) cons
     return count ? *count : -1;
 }
 
-bool GANativeObjectFactory::IsCompressed(const GAObjectID& id) const {
+bool GANativeObjectFactory::TestObjectFlag4(const GAObjectID& id) const {
     const bool* const chosen = compressed_.Find(id);
     return chosen ? *chosen : xref_.IsCompressed(id);
 }
 
-bool GANativeObjectFactory::IsInXRefStream(const GAObjectID& id) const {
+bool GANativeObjectFactory::TestObjectFlag8(const GAObjectID& id) const {
     const bool* const chosen = compressed_.Find(id);
     return chosen ? *chosen : xref_.IsInXRefStream(id);
 }
 
-void GANativeObjectFactory::SetCompressed(const GAObjectID& id, bool compressed) {
+void GANativeObjectFactory::SetObjectFlag(const GAObjectID& id, bool compressed) {
     compressed_.Put(id, compressed);
 }
 

@@ -51,10 +51,11 @@ class GANativeObjectFactory : public GAObjectFactory {
     // -1 for objects that weren't created here.
     int32_t GetUseCount(const GAObjectNativeImp& object) const;
 
-    bool IsCompressed(const GAObjectID& id) const;
-    bool IsInXRefStream(const GAObjectID& id) const;
+    // Whether the object lies in an object stream, and whether a cross-reference stream lists it.
+    bool TestObjectFlag4(const GAObjectID& id) const;
+    bool TestObjectFlag8(const GAObjectID& id) const;
     // Overrides both answers until the next save.
-    void SetCompressed(const GAObjectID& id, bool compressed);
+    void SetObjectFlag(const GAObjectID& id, bool compressed);
 
     uint16_t GetGeneration(uint32_t number) const;
     int64_t GetByteOffset(const GAObjectID& id) override;

@@ -89,7 +89,7 @@ GSharedObject<GAObjectNativeImp> GAObjectLoader::ReadAtOffset(const GAObjectID& 
     Value object = fromFile && IsListedWithoutPlace(id) ? Value() : Parse(*listed, id, fromFile);
     if (!object && fromFile) {
         // Another object, or none, lies where the cross-reference says.
-        const std::unique_ptr<GInStream> found = doc_.GetRepair().OpenObjectStream(id);
+        const std::unique_ptr<GInStream> found = doc_.RepairXRef().OpenObjectStream(id);
         if (found) object = Parse(*found, id, fromFile);
     }
     if (!object) return {};

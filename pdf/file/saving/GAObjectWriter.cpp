@@ -15,14 +15,14 @@ GAObject GAObjectWriter::LoadObject(const GAObjectID& id) {
 void GAObjectWriter::WriteObject(GACountingOutStream& out, const GAObjectID& id) {
     // An object begins with a line end.
     table_.Find(id)->place = out.GetPosition() + 1;
-    LoadObject(id).GetImp()->AsNative()->WriteObject(out, &table_, encryption_.GetHandlerFor(id));
+    LoadObject(id).GetImp()->AsNative()->WriteObject(out, &table_, encryption_.GetCryptHandlerFor(id));
 }
 
 void GAObjectWriter::WriteNewStream(GACountingOutStream& out, uint32_t number, const GBuffer& entries,
                                     const GBuffer& plain) {
     GMemoryInStream source(plain);
     std::unique_ptr<GInStream> encoder = std::make_unique<GFlateEncode>(source, 6);
-    if (const GAStandardSecurityHandler* const handler = encryption_.GetHandlerFor({}))
+    if (const GAStandardSecurityHandler* const handler = encryption_.GetCryptHandlerFor({}))
         encoder = handler->NewEncryptStream(std::move(encoder), static_cast<int32_t>(number), 0);
     GBuffer data;
     GReadWholeStream(*encoder, data);

@@ -123,6 +123,6 @@ GADict GASaveEncryption::MakeEncryptDict() const {
     return dict;
 }
 
-const GAStandardSecurityHandler* GASaveEncryption::GetHandlerFor(const GAObjectID& id) const {
+const GAStandardSecurityHandler* GASaveEncryption::GetCryptHandlerFor(const GAObjectID& id) const {
     return clear_.contains(id) ? nullptr : handler_;
 }

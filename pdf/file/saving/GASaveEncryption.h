@@ -23,7 +23,7 @@ class GASaveEncryption {
     // The entry for the trailer; the null object for a file without encryption.
     const GAObject& GetEncryptDict() const { return encryptDict_; }
     // What to write an object with, by its present identifier; null for one that isn't encrypted on its own.
-    const GAStandardSecurityHandler* GetHandlerFor(const GAObjectID& id) const;
+    const GAStandardSecurityHandler* GetCryptHandlerFor(const GAObjectID& id) const;
     // Those for which there is no handler though the file is encrypted; GADecryption knows them by the same rule. None
     // of them may stand for another object, nor another for them.
     const std::set<GAObjectID>& GetClearObjects() const { return clear_; }

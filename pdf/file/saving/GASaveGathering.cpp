@@ -88,7 +88,7 @@ class GAVGatherSaveInfo : public GAVisitor {
 
     bool ShouldCompress(const GAObject& object, const GAObjectID& id) const {
         const bool isWanted = compression_ == GAObjectCompression::All    ? isUnderRoot_
-                              : compression_ == GAObjectCompression::Keep ? factory_.IsCompressed(id)
+                              : compression_ == GAObjectCompression::Keep ? factory_.TestObjectFlag4(id)
                                                                           : false;
         return isWanted && object.GetType() != GAType::Stream && !IsSpecial(object);
     }

@@ -32,16 +32,16 @@ bool GAObjectNativeImp::IsValid() const {
 }
 
 bool GAObjectNativeImp::IsCompressed() const {
-    return GetObjectFactory().IsCompressed(id_);
+    return GetObjectFactory().TestObjectFlag4(id_);
 }
 
 bool GAObjectNativeImp::IsInXRefStream() const {
-    return GetObjectFactory().IsInXRefStream(id_);
+    return GetObjectFactory().TestObjectFlag8(id_);
 }
 
 void GAObjectNativeImp::SetCompressed(bool compressed) {
     if (id_.IsDirect() || (IsCompressed() == compressed && IsInXRefStream() == compressed)) return;
-    GetObjectFactory().SetCompressed(id_, compressed);
+    GetObjectFactory().SetObjectFlag(id_, compressed);
     MarkDirty();
 }
 

@@ -228,7 +228,7 @@ std::unique_ptr<GInStream> GADocFactory::NewDecodeStream(std::unique_ptr<GInStre
 }
 
 std::unique_ptr<GInStream> GADocFactory::NewEncodeStream(GInStream& source, const GArray<GAFilter>& list) {
-    std::unique_ptr<GInStream> stream = list.IsEmpty() ? source.Clone() : list[0].NewEncodeStream(source);
+    std::unique_ptr<GInStream> stream = list.IsEmpty() ? source.Clone() : list[0].NewEncodeStreamBorrowed(source);
     if (!stream) throw GSimpleException(kErrorInvalidData);
     for (int32_t i = 1; i < list.GetCount(); ++i) stream = list[i].NewEncodeStream(std::move(stream));
     return stream;

@@ -4,6 +4,16 @@
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/values/GAValues.h"
 
+GANull GAObjectFactory::NewNull() {
+    return GANull();
+}
+std::unique_ptr<GAArrayIteratorImp> GAObjectFactory::NewArrayIterator(const GAArray& array, bool reverse) {
+    return array.RequireImp().AsArray()->NewIterator(reverse);
+}
+std::unique_ptr<GADictIteratorImp> GAObjectFactory::NewDictIterator(const GADict& dict) {
+    return dict.RequireImp().AsDict()->NewIterator();
+}
+
 GAArray GAObjectFactory::NewInlineArray() {
     return GAArray(new GAArrayInlineImp(GADoc(doc_)));
 }

@@ -1,11 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "pdf/objects/values/GAObject.h"
 
 template <class T>
 class GArray;
+class GAArrayIteratorImp;
+class GADictIteratorImp;
 class GAFilter;
 class GAXRefOriginal;
 class GBuffer;
@@ -32,6 +35,10 @@ class GAObjectFactory {
     virtual GAString NewTextString(const GString& text, GAStorage storage) = 0;
     // See GAStream's constructors.
     virtual GAStream NewStream(const GADict& dict, GInStream& data, bool encoded, const GArray<GAFilter>& filters) = 0;
+    // These need no document. An iterator serves inline containers and those of a file, and must not outlive its own.
+    static GANull NewNull();
+    static std::unique_ptr<GAArrayIteratorImp> NewArrayIterator(const GAArray& array, bool reverse);
+    static std::unique_ptr<GADictIteratorImp> NewDictIterator(const GADict& dict);
 
     // These live as long as somebody holds them, whatever becomes of the factory.
     GAArray NewInlineArray();

@@ -16,6 +16,9 @@ class GAFilter {
     std::unique_ptr<GInStream> NewEncodeStream(GStreamSource source) const {
         return imp_->NewEncodeStream(std::move(source));
     }
+    std::unique_ptr<GInStream> NewEncodeStreamBorrowed(GInStream& source) const {
+        return imp_->NewEncodeStreamBorrowed(source);
+    }
     std::unique_ptr<GInStream> NewDecodeStream(GStreamSource source) const {
         return imp_->NewDecodeStream(std::move(source));
     }

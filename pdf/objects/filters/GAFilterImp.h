@@ -42,6 +42,9 @@ class GAFilterImp : public GRefCount, public GFastAllocatable {
     // Throw GSimpleException 2452 where the parameters can't be served.
     virtual std::unique_ptr<GInStream> NewEncodeStream(GStreamSource source) = 0;
     virtual std::unique_ptr<GInStream> NewDecodeStream(GStreamSource source) = 0;
+    // The source stays the caller's and must outlive the stream.
+    std::unique_ptr<GInStream> NewEncodeStreamBorrowed(GInStream& source) { return NewEncodeStream(source); }
+    std::unique_ptr<GInStream> NewDecodeStreamBorrowed(GInStream& source) { return NewDecodeStream(source); }
 
     virtual GAFilterKind GetKind() const = 0;
     // False for the filters that only images use.

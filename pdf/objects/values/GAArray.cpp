@@ -160,7 +160,7 @@ void GAArray::Flatten(GATokenStack& tokens) const {
 }
 
 GAArrayIterator::GAArrayIterator(const GAArray& array, bool reverse)
-    : array_(array), imp_(array.RequireImp().AsArray()->NewIterator(reverse)) {}
+    : array_(array), imp_(GAObjectFactory::NewArrayIterator(array, reverse)) {}
 GAArrayIterator::~GAArrayIterator() = default;
 bool GAArrayIterator::Next(GAObject& out) {
     return imp_->Next(out);

@@ -112,7 +112,7 @@ void GADict::Flatten(GATokenStack& tokens) const {
     tokens.push_back({GAToken::Kind::DictBegin, *this});
 }
 
-GADictIterator::GADictIterator(const GADict& dict) : dict_(dict), imp_(dict.RequireImp().AsDict()->NewIterator()) {}
+GADictIterator::GADictIterator(const GADict& dict) : dict_(dict), imp_(GAObjectFactory::NewDictIterator(dict)) {}
 GADictIterator::~GADictIterator() = default;
 bool GADictIterator::Next(GNameKey& key, GAObject& value) {
     return imp_->Next(key, value);
