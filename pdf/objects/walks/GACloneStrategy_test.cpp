@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "pdf/file/GTestDoc.h"
 #include "pdf/objects/document/GADocSaveParams.h"
@@ -104,6 +105,24 @@ TEST(GACloneStrategyTest, LongChainsNeedNoStack) {
     GADict last = clone.ToDict();
     for (int i = 0; i < kLength; ++i) last = last.GetDict(kNext);
     EXPECT_EQ(last, clone);
+}
+
+TEST(GAEquivalenceStrategyTest, TellsTheWayToADifference) {
+    struct Tracer : GADeepEquivalenceStrategy {
+        void EnterKey(GNameKey key) override { way.emplace_back(key.GetBuffer().GetView()); }
+        void EnterIndex(int32_t index) override { way.push_back(std::to_string(index)); }
+        void LeaveKey() override { way.pop_back(); }
+        void LeaveIndex() override { way.pop_back(); }
+        std::vector<std::string> way;
+    } tracer;
+    const GTestDoc first(kTree), second(kTree, true);
+    EXPECT_TRUE(first->GetObject().GetImp()->IsEquivalent(second->GetObject(), tracer));
+    EXPECT_TRUE(tracer.way.empty());
+
+    tracer.Reset();
+    second->GetCatalog().GetArray(kKids).GetDict(0).Put(kA, GABool(*second, true, GAStorage::Direct));
+    EXPECT_FALSE(first->GetObject().GetImp()->IsEquivalent(second->GetObject(), tracer));
+    EXPECT_EQ(tracer.way, (std::vector<std::string>{"Root", "Kids", "1", "A"}));
 }
 
 TEST(GAEquivalenceStrategyTest, ComparesContent) {

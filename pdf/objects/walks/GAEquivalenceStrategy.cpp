@@ -20,12 +20,25 @@ GADefaultEquivStrategy::Start GADefaultEquivStrategy::Begin(const GAObject& self
     return Start::CompareContent;
 }
 
-bool GADefaultEquivStrategy::CompareChild(const GAObject& first, const GAObject& second) {
+void GADefaultEquivStrategy::Enter(const Step& step) {
+    way_.push_back(step);
+    step.key ? EnterKey(step.key) : EnterIndex(step.index);
+}
+
+void GADefaultEquivStrategy::LeaveTo(size_t depth) {
+    for (; way_.size() > depth; way_.pop_back()) way_.back().key ? LeaveKey() : LeaveIndex();
+}
+
+bool GADefaultEquivStrategy::CompareChild(const Step& step, const GAObject& first, const GAObject& second) {
+    if (IsVisitedPair(first, second)) return true;
+    Enter(step);
     if (first.IsIndirect() || second.IsIndirect()) {
-        if (!IsVisitedPair(first, second)) pending_.emplace_back(first, second);
-        return true;
+        pending_.push_back({first, second, depth_, {way_.begin() + static_cast<ptrdiff_t>(depth_), way_.end()}});
+    } else if (!first.GetImp()->IsEquivalent(second, *this)) {
+        return false;
     }
-    return IsVisitedPair(first, second) || first.GetImp()->IsEquivalent(second, *this);
+    LeaveTo(way_.size() - 1);
+    return true;
 }
 
 template <class Compare>
@@ -35,16 +48,23 @@ bool GADefaultEquivStrategy::RunOutermost(Compare compare) {
         GADefaultEquivStrategy& strategy;
         ~Running() {
             strategy.pending_.clear();
+            strategy.way_.clear();
+            strategy.depth_ = 0;
             strategy.running_ = false;
         }
     } running{*this};
     running_ = true;
     if (!compare()) return false;
     while (!pending_.empty()) {
-        auto [first, second] = std::move(pending_.back());
+        const auto [first, second, depth, steps] = std::move(pending_.back());
         pending_.pop_back();
-        if (!IsVisitedPair(first, second) && !first.GetImp()->IsEquivalent(second, *this)) return false;
+        if (IsVisitedPair(first, second)) continue;
+        LeaveTo(depth);
+        for (const Step& step : steps) Enter(step);
+        depth_ = way_.size();
+        if (!first.GetImp()->IsEquivalent(second, *this)) return false;
     }
+    LeaveTo(0);
     return true;
 }
 
@@ -59,7 +79,7 @@ bool GADefaultEquivStrategy::CompareElements(const GAArray& self, const GAArray&
     if (count != other.GetCount()) return false;
     for (int32_t i = 0; i < count; ++i) {
         GAObject element = self.Get(i);
-        if (ShouldCompareElement(element) && !CompareChild(element, other.Get(i))) return false;
+        if (ShouldCompareElement(element) && !CompareChild({GNameKey(), i}, element, other.Get(i))) return false;
     }
     return true;
 }
@@ -70,18 +90,24 @@ bool GADefaultEquivStrategy::IsEquivalentDict(const GADict& self, const GAObject
     return RunOutermost([&] { return CompareEntries(self, other.ToDict()); });
 }
 
+bool GADefaultEquivStrategy::DiffersAt(GNameKey key) {
+    Enter({key});
+    return false;
+}
+
 bool GADefaultEquivStrategy::CompareEntries(const GADict& self, const GADict& other) {
     if (CompareEntryCounts() && self.GetCount() != other.GetCount()) return false;
     GNameKey key;
     GADictIterator entries(other);
     for (GAObject value; entries.Next(key, value);) {
         if (!ShouldCompareEntry(key, value)) continue;
-        if (!self.Has(key) || !CompareChild(value, self.Get(key))) return false;
+        if (!self.Has(key)) return DiffersAt(key);
+        if (!CompareChild({key}, value, self.Get(key))) return false;
     }
     if (CompareEntryCounts()) return true;
     GADictIterator ownEntries(self);
     for (GAObject value; ownEntries.Next(key, value);) {
-        if (ShouldCompareEntry(key, value) && !other.Has(key)) return false;
+        if (ShouldCompareEntry(key, value) && !other.Has(key)) return DiffersAt(key);
     }
     return true;
 }
@@ -102,8 +128,8 @@ bool GADefaultEquivStrategy::IsEquivalentDoc(const GADoc& self, const GAObject& 
     if (start != Start::CompareContent) return start == Start::Equal;
     return RunOutermost([&] {
         GADoc otherDoc = other.ToDoc();
-        return CompareChild(self.GetInfo(), otherDoc.GetInfo()) &&
-               CompareChild(self.GetCatalog(), otherDoc.GetCatalog());
+        return CompareChild({GNameKey("Info")}, self.GetInfo(), otherDoc.GetInfo()) &&
+               CompareChild({GNameKey("Root")}, self.GetCatalog(), otherDoc.GetCatalog());
     });
 }
 

@@ -61,6 +61,12 @@ class GADefaultEquivStrategy : public GAEquivalenceStrategy {
     virtual bool ShouldCompareElement(const GAObject& element) = 0;
     virtual bool ShouldCompareEntry(GNameKey key, const GAObject& value) = 0;
     virtual bool CompareEntryCounts() { return true; }
+    // Around the comparison of an entry or element; for a pair that is put on the list, once more when its turn comes.
+    // After a false answer, what was entered and not left is the way to the difference.
+    virtual void EnterKey(GNameKey) {}
+    virtual void LeaveKey() {}
+    virtual void EnterIndex(int32_t) {}
+    virtual void LeaveIndex() {}
 
     // Whether an inline and a file's value can be equivalent; they can unless this is set.
     void SetCompareStorage(bool compare) { compareStorage_ = compare; }
@@ -72,17 +78,35 @@ class GADefaultEquivStrategy : public GAEquivalenceStrategy {
 
   private:
     enum class Start { Equal, Different, CompareContent };
+    // From a container to a value in it: the key, or without one the index.
+    struct Step {
+        GNameKey key;
+        int32_t index = 0;
+    };
+    struct Pending {
+        GAObject first;
+        GAObject second;
+        // The way to the pair: so many steps to the listed pair in which it was met, and those from there.
+        size_t depth;
+        std::vector<Step> steps;
+    };
 
     Start Begin(const GAObject& self, const GAObject& other);
     void EnterPair(const GAObject& first, const GAObject& second);
-    bool CompareChild(const GAObject& first, const GAObject& second);
+    void Enter(const Step& step);
+    void LeaveTo(size_t depth);
+    bool CompareChild(const Step& step, const GAObject& first, const GAObject& second);
     template <class Compare>
     bool RunOutermost(Compare compare);
     bool CompareElements(const GAArray& self, const GAArray& other);
+    bool DiffersAt(GNameKey key);
     bool CompareEntries(const GADict& self, const GADict& other);
 
     std::unordered_set<GAEquivalencePair, GAEquivalencePair::Hash> visited_;
-    std::vector<std::pair<GAObject, GAObject>> pending_;
+    std::vector<Pending> pending_;
+    std::vector<Step> way_;
+    // How many of its steps lead to the listed pair that is being compared.
+    size_t depth_ = 0;
     std::pair<GAObject, GAObject> current_;
     bool running_ = false;
     bool first_ = true;
