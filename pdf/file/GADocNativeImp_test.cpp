@@ -24,7 +24,8 @@ trailer << /Root 1 0 R /Info 3 0 R /ID [<01> (b)] >>
 )";
 
 class GADocTrailerTest : public testing::TestWithParam<GTestXRef> {};
-INSTANTIATE_TEST_SUITE_P(, GADocTrailerTest, testing::Values(GTestXRef::Table, GTestXRef::Stream));
+INSTANTIATE_TEST_SUITE_P(, GADocTrailerTest, testing::Values(GTestXRef::Table, GTestXRef::Stream),
+                         testing::PrintToStringParamName());
 
 TEST_P(GADocTrailerTest, AnswersFromTheTrailer) {
     GTestDoc doc(kText, false, GetParam());

@@ -28,7 +28,8 @@ std::string GetData(const GAObject& stream) {
 }
 
 class GANativeObjectFactoryTest : public testing::TestWithParam<GTestXRef> {};
-INSTANTIATE_TEST_SUITE_P(, GANativeObjectFactoryTest, testing::Values(GTestXRef::Table, GTestXRef::Stream));
+INSTANTIATE_TEST_SUITE_P(, GANativeObjectFactoryTest, testing::Values(GTestXRef::Table, GTestXRef::Stream),
+                         testing::PrintToStringParamName());
 
 TEST_P(GANativeObjectFactoryTest, LoadsWhatTheFileHas) {
     const GTestDoc doc(R"(

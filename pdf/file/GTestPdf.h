@@ -5,6 +5,7 @@
 
 #include <cctype>
 #include <map>
+#include <ostream>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -31,6 +32,10 @@
 // The same text gives a modern file with GTestXRef::Stream: objects that aren't streams go into an object stream, and a
 // cross-reference stream takes the place of the table. Neither is compressed, so that tests can search the bytes.
 enum class GTestXRef { Table, Stream };
+
+inline void PrintTo(GTestXRef form, std::ostream* out) {
+    *out << (form == GTestXRef::Table ? "Table" : "Stream");
+}
 
 class GTestPdfWriter {
   public:

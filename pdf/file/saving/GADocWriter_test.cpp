@@ -125,7 +125,7 @@ class GADocWriterTest : public TestFolder, public testing::WithParamInterface<GT
     GADoc doc;
 };
 INSTANTIATE_TEST_SUITE_P(, GADocWriterTest, testing::Values(GTestXRef::Table, GTestXRef::Stream),
-                         [](const auto& form) { return form.param == GTestXRef::Table ? "Table" : "Stream"; });
+                         testing::PrintToStringParamName());
 
 TEST_P(GADocWriterTest, EveryFormHoldsTheSameDocument) {
     const struct {

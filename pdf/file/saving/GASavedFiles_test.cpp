@@ -69,6 +69,10 @@ struct Form {
     const char* mark = "No syntax or stream encoding errors";
 };
 
+void PrintTo(const Form& form, std::ostream* out) {
+    *out << form.name;
+}
+
 class GASavedFilesTest : public TestFolder {
   protected:
     GADoc Save(const Form& form, GTestXRef xref) const {
@@ -98,7 +102,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Form{"Linearized", kLinearize, Keep, 0, "File is linearized"},
                     Form{"LinearizedMergedAES", kLinearize | kMergeEquivalent, Keep, 3, "File is linearized"},
                     Form{"RC4", 0, Keep, 2, "R = 3"}, Form{"CompressedAES", 0, All, 3, "AESv2"}),
-    [](const auto& form) { return form.param.name; });
+    testing::PrintToStringParamName());
 
 TEST_P(GASavedFormsTest, QpdfFindsNoFault) {
     for (const GTestXRef xref : {GTestXRef::Table, GTestXRef::Stream}) {

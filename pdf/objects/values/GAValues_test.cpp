@@ -14,6 +14,10 @@
 #include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "pdf/objects/walks/GAVisitor.h"
 
+static void PrintTo(GAStorage storage, std::ostream* out) {
+    *out << (storage == GAStorage::Inline ? "Inline" : "Direct");
+}
+
 namespace {
 
 class GAValuesTest : public testing::TestWithParam<GAStorage> {
@@ -36,7 +40,8 @@ class GAValuesTest : public testing::TestWithParam<GAStorage> {
 };
 
 // Both kinds of storage answer alike.
-INSTANTIATE_TEST_SUITE_P(, GAValuesTest, testing::Values(GAStorage::Direct, GAStorage::Inline));
+INSTANTIATE_TEST_SUITE_P(, GAValuesTest, testing::Values(GAStorage::Direct, GAStorage::Inline),
+                         testing::PrintToStringParamName());
 
 TEST_P(GAValuesTest, ArraysFillGapsWithNulls) {
     GAArray array = Array({1});
