@@ -15,6 +15,7 @@ enum GPlatformError : int32_t {
     kErrorItemIsFolder = 40032,
     kErrorDifferentVolumes = 40033,
     kErrorFileTooLarge = 40036,
+    kErrorTooLargeForSystem = 40037,
     kErrorNameTooLong = 40046,
     kErrorNoUniqueName = 40063,
     kErrorAccessDenied = 40064,

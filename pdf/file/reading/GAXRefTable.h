@@ -49,9 +49,6 @@ class GAXRefTable {
     void Add(uint32_t number, const Statement& statement);
     // Null when the object isn't listed.
     const Entry* Find(uint32_t number, uint16_t generation) const;
-    Entry* Find(uint32_t number, uint16_t generation) {
-        return const_cast<Entry*>(std::as_const(*this).Find(number, generation));
-    }
     // The entry that speaks of the number, null when no section lists it.
     const Entry* FindNumber(uint32_t number) const;
 

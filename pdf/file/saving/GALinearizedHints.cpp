@@ -7,12 +7,12 @@
 #include "filters/bits/GBitWriter.h"
 #include "foundation/messages/GException.h"
 #include "foundation/streams/GMemoryOutStream.h"
+#include "platform/GPlatformErrors.h"
 
 namespace {
 
 uint32_t CheckWidth(int64_t value) {
-    constexpr int32_t kFileTooLarge = 40037;
-    if (value < 0 || value > UINT32_MAX) throw GSimpleException(kFileTooLarge);
+    if (value < 0 || value > UINT32_MAX) throw GSimpleException(kErrorTooLargeForSystem);
     return static_cast<uint32_t>(value);
 }
 
