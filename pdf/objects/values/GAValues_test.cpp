@@ -14,13 +14,19 @@
 #include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "pdf/objects/walks/GAVisitor.h"
 
-static void PrintTo(GAStorage storage, std::ostream* out) {
+namespace {
+
+struct Storage {
+    operator GAStorage() const { return storage; }
+
+    GAStorage storage;
+};
+
+void PrintTo(Storage storage, std::ostream* out) {
     *out << (storage == GAStorage::Inline ? "Inline" : "Direct");
 }
 
-namespace {
-
-class GAValuesTest : public testing::TestWithParam<GAStorage> {
+class GAValuesTest : public testing::TestWithParam<Storage> {
   protected:
     GANumber Number(double value) { return GANumber(*doc_, value, GetParam()); }
     GAArray Array(std::initializer_list<double> values) {
@@ -40,7 +46,7 @@ class GAValuesTest : public testing::TestWithParam<GAStorage> {
 };
 
 // Both kinds of storage answer alike.
-INSTANTIATE_TEST_SUITE_P(, GAValuesTest, testing::Values(GAStorage::Direct, GAStorage::Inline),
+INSTANTIATE_TEST_SUITE_P(, GAValuesTest, testing::Values(Storage{GAStorage::Direct}, Storage{GAStorage::Inline}),
                          testing::PrintToStringParamName());
 
 TEST_P(GAValuesTest, ArraysFillGapsWithNulls) {
