@@ -20,7 +20,7 @@ class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
     void ReplaceDataSource(std::unique_ptr<GPartialInStream> source);
 
     GADict GetDict() const override { return dict_; }
-    // Throws GSimpleException 2452 for damaged data, and when there is more than memory should hold.
+    // Throws GSimpleException 2452 when there is more data than memory should hold.
     void GetData(GBuffer& out) override;
     std::unique_ptr<GInStream> GetStream(bool decoded) override;
     void GetFilters(GArray<GAFilter>& filters) const override;

@@ -103,9 +103,9 @@ TEST_F(GAFiltersTest, DataThatComesEncodedKeepsItsFilter) {
 
 TEST_F(GAFiltersTest, DamagedDataIsNotTakenForTheWhole) {
     const GADoc doc = Open("").GetDoc();
-    // A stored block of two bytes, and one of a kind that doesn't exist.
-    const GBuffer blocks("\x78\x01\x00\x02\x00\xFD\xFFok\x07 and more", 19);
-    const GAStream stream(doc, GADict(doc, GAStorage::Direct), blocks, {GAFlateFilterImp::Create(1, 1, 1, 8)}, true);
+    // Two letters, and a code that the table doesn't have.
+    const GBuffer codes("\x80\x1B\xCD\x7F\xF0");
+    const GAStream stream(doc, GADict(doc, GAStorage::Direct), codes, {GALZWFilterImp::Create(1, 1, 8, 1, 1)}, true);
     GBuffer data;
     EXPECT_THROW(stream.GetData(data), GException);
     EXPECT_EQ(data, "ok");

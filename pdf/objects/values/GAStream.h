@@ -20,7 +20,7 @@ class GAStream : public GAObject {
     GAStream(const GADoc& doc, const GADict& dict, GInStream& data, const GArray<GAFilter>& filters, bool encoded);
 
     GADict GetDict() const;
-    // All of the decoded data. When that is damaged, it throws and out holds what came before.
+    // All of the decoded data. When a decoder fails on the way, this throws too, and out holds what came before.
     void GetData(GBuffer& out) const;
     // An independent stream over the data, decoded or as stored.
     std::unique_ptr<GInStream> GetStream(bool decoded) const;
