@@ -84,12 +84,6 @@ class SameMeaning : public GADeepEquivalenceStrategy {
     }
 };
 
-// So that equal parts of a hash don't cancel one another.
-uint32_t Scramble(uint32_t hash) {
-    hash = (hash + 1) * 2654435761u;
-    return hash ^ hash >> 15;
-}
-
 class Merger {
   public:
     Merger(GANativeObjectFactory& factory, GASaveTable& table, GAObjectHashes& hashes)
@@ -109,7 +103,7 @@ class Merger {
             const std::vector<GAObjectID>* const found = users.Find(id);
             if (!found) continue;
             const bool canMerge = GANativeOptiMergeStrategy::GetDefault().CanMerge(factory_.LoadObject(id));
-            const uint32_t hash = Scramble(canMerge ? hashes_.Find(id)->hash : id.Hash());
+            const uint32_t hash = GAScrambleHash(canMerge ? hashes_.Find(id)->hash : id.Hash());
             for (const GAObjectID& user : *found) {
                 GAHashAccumulator& content = *hashes_.Find(user);
                 content.hash += hash;

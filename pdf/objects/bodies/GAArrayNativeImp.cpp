@@ -142,7 +142,8 @@ bool GAArrayNativeImp::IsUnshared() const {
 
 void GAArrayNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
     accumulator.hash ^= static_cast<uint32_t>(elements_.GetCount()) * 1234598863u;
-    for (const Content& element : elements_) element->HashUpdate(accumulator);
+    uint32_t index = 0;
+    for (const Content& element : elements_) accumulator.Add(index++, *element);
 }
 
 int64_t GAArrayNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {

@@ -150,10 +150,7 @@ bool GADictNativeImp::IsUnshared() const {
 
 void GADictNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
     accumulator.hash ^= static_cast<uint32_t>(entries_.GetCount()) * 1234598863u;
-    for (const auto& [key, value] : entries_) {
-        accumulator.hash ^= static_cast<uint32_t>(key.Hash());
-        value->HashUpdate(accumulator);
-    }
+    for (const auto& [key, value] : entries_) accumulator.Add(static_cast<uint32_t>(key.Hash()), *value);
 }
 
 int64_t GADictNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {

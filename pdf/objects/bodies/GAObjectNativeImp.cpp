@@ -1,5 +1,7 @@
 #include "pdf/objects/bodies/GAObjectNativeImp.h"
 
+#include <utility>
+
 #include "foundation/memory/GBuffer.h"
 #include "foundation/streams/GOutStream.h"
 #include "pdf/file/GADocNativeImp.h"
@@ -18,6 +20,12 @@ GADocNativeImp& CheckOwner(const GAObjectNativeImp& object) {
 }
 
 }  // namespace
+
+void GAHashAccumulator::Add(uint32_t place, GAObjectNativeImp& value) {
+    const uint32_t others = std::exchange(hash, place);
+    value.HashUpdate(*this);
+    hash = others + GAScrambleHash(hash);
+}
 
 bool GADocLink::IsDead() const {
     return !doc_ || doc_->IsClosed();

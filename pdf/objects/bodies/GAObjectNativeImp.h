@@ -9,15 +9,26 @@
 class GADocNativeImp;
 class GANativeIndirectReference;
 class GANativeObjectFactory;
+class GAObjectNativeImp;
 class GASaveTable;
 class GAStandardSecurityHandler;
 class GOutStream;
+
+// So that equal parts of a hash don't cancel one another.
+inline uint32_t GAScrambleHash(uint32_t hash) {
+    hash = (hash + 1) * 2654435761u;
+    return hash ^ hash >> 15;
+}
 
 // What the merge of equal objects at a save knows of an object's content.
 struct GAHashAccumulator {
     uint32_t hash = 0;
     // Met on the way; their own content isn't hashed.
     std::vector<GAObjectID> references;
+
+    // A value of a container, with a hash of its key or index. Objects of one hash are compared with each other, so all
+    // squares [0 0 n n] mustn't have the same.
+    void Add(uint32_t place, GAObjectNativeImp& value);
 };
 
 // Leads values to their document until that is deleted or reads its file anew, as after a save. Handles to values don't
