@@ -8,8 +8,8 @@ class GBitWriter;
 
 // The tables by which a reader of a linearised file finds the objects of a page without the cross-reference: how many
 // bytes each page takes, which shared objects it needs and where these lie. Further tables do the same for thumbnails,
-// outlines, the form and the like. Numbers are packed into as few bits as the
-// largest of their kind needs; GSimpleException 40037 tells of offsets beyond 32 bits.
+// outlines, the form and the like. Numbers are packed into as few bits as the largest of their kind needs;
+// GSimpleException 40037 tells of offsets beyond 32 bits.
 class GALinearizedHints {
   public:
     // places are by number; end is where the last object ends.
