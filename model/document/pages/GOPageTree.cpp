@@ -9,6 +9,7 @@
 #include "foundation/geometry/GMatrix.h"
 #include "foundation/text/GNameKey.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GAInheritedPageKeys.h"
 #include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -131,10 +132,9 @@ bool GOInheritedAttribute::IsUsable(const GAObject& value) const try {
 }
 
 const std::array<GOInheritedAttribute, 4>& GOGetInheritedAttributes() {
-    static const std::array<GOInheritedAttribute, 4> attributes = {{{GNameKey("Resources"), GAType::Dict},
-                                                                    {GNameKey("MediaBox"), GAType::Array},
-                                                                    {GNameKey("CropBox"), GAType::Array},
-                                                                    {GNameKey("Rotate"), GAType::Number}}};
+    const auto& [resources, mediaBox, cropBox, rotate] = GAGetInheritedPageKeys();
+    static const std::array<GOInheritedAttribute, 4> attributes = {
+        {{resources, GAType::Dict}, {mediaBox, GAType::Array}, {cropBox, GAType::Array}, {rotate, GAType::Number}}};
     return attributes;
 }
 

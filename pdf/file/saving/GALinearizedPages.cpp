@@ -6,6 +6,7 @@
 
 #include "foundation/GLimits.h"
 #include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/objects/document/GAInheritedPageKeys.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
@@ -13,12 +14,6 @@
 #include "pdf/objects/walks/GAVisitor.h"
 
 namespace {
-
-const std::array<GNameKey, 4>& GetInheritableKeys() {
-    static const std::array keys = {GNameKey("Resources"), GNameKey("MediaBox"), GNameKey("CropBox"),
-                                    GNameKey("Rotate")};
-    return keys;
-}
 
 const GNameKey& KidsKey() {
     static const GNameKey key("Kids");
@@ -53,7 +48,7 @@ class PageTree {
     // Only now, since a tree that can't be used stays as it was but for what its pages repeat.
     void ClearNodes() const {
         for (const GADict& node : nodes_) {
-            for (const GNameKey key : GetInheritableKeys()) {
+            for (const GNameKey key : GAGetInheritedPageKeys()) {
                 if (node.Has(key)) node.Remove(key);
             }
         }
@@ -64,13 +59,13 @@ class PageTree {
   private:
     static void TakeInherited(const GADict& node, Inherited& inherited) {
         for (size_t i = 0; i < inherited.size(); ++i) {
-            const GNameKey key = GetInheritableKeys()[i];
+            const GNameKey key = GAGetInheritedPageKeys()[i];
             if (const GAObject value = node.Get(key); !value.IsNull()) inherited[i] = value;
         }
     }
     static void PutInherited(const GADict& page, const Inherited& inherited) {
         for (size_t i = 0; i < inherited.size(); ++i) {
-            const GNameKey key = GetInheritableKeys()[i];
+            const GNameKey key = GAGetInheritedPageKeys()[i];
             if (!inherited[i].IsSet() || !page.Get(key).IsNull()) continue;
             GAObject value = inherited[i];
             value.CopyToDoc(page.GetDoc(), false);
