@@ -37,8 +37,9 @@ std::string Forgive(std::string_view packet) {
 // that is forgiven; all bytes beyond ASCII count as such.
 int64_t CountBreaks(std::string_view packet) {
     const bool isWide = GetUnits(packet) != Units::Bytes;
-    return std::ranges::count_if(
-        packet, [&](unsigned char c) { return c == '\0' ? !isWide : c < ' ' || c >= 0x7F || c == '<' || c == '&'; });
+    return std::ranges::count_if(packet, [&](unsigned char c) {
+        return c == '\0' ? !isWide : (c < ' ' && c != '\t') || c >= 0x7F || c == '<' || c == '&';
+    });
 }
 
 std::string MakeFiller(Units units) {
