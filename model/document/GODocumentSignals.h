@@ -4,6 +4,8 @@
 
 // What the object model tells of its documents.
 enum GODocumentSignal : int32_t {
+    // GString: what the lexer of a content has to complain of.
+    GOSignalLexerMessage = 300,
     // GPair<GODocument*, long>: the document and a page index.
     GOSignalWillDeletePage = 301,
     GOSignalDidDeletePage = 302,

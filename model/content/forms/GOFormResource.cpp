@@ -15,8 +15,6 @@
 
 namespace {
 
-enum FormError : int32_t { kNoBBox = 1115000, kNoStructParent = 1115004, kNoLastModified = 1115005 };
-
 const GNameKey kBBox("BBox"), kMatrix("Matrix"), kOPI("OPI"), kStructParent("StructParent"),
     kLastModified("LastModified"), kPieceInfo("PieceInfo");
 
@@ -52,7 +50,7 @@ std::unique_ptr<GOXObject> GOFormResource::CreateElement() {
 }
 
 void GOFormResource::GetBBox(GRect& box) const {
-    ReadOrThrow(kNoBBox, [&] { GetDict().GetArray(kBBox).GetRect(box); });
+    ReadOrThrow(kGONoFormBBox, [&] { GetDict().GetArray(kBBox).GetRect(box); });
 }
 
 void GOFormResource::GetTransformedBBox(GRect& box) const {
@@ -85,12 +83,12 @@ void GOFormResource::RemoveOPI() {
 }
 
 int32_t GOFormResource::GetStructParent() const {
-    return ReadOrThrow(kNoStructParent, [&] { return GAAsInt(GetDict().Get(kStructParent), -1); });
+    return ReadOrThrow(kGONoStructParent, [&] { return GAAsInt(GetDict().Get(kStructParent), -1); });
 }
 
 void GOFormResource::GetLastModified(GDateTime& time) const {
     time = GDateTime(true);
-    ReadOrThrow(kNoLastModified, [&] {
+    ReadOrThrow(kGONoLastModified, [&] {
         const GAObject entry = GetDict().Get(kLastModified);
         if (entry.GetType() == GAType::String) time.ParsePDF(entry.ToString().GetBytes());
     });

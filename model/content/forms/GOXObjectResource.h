@@ -31,5 +31,6 @@ class GOXObjectResource : public GOResource {
     std::unique_ptr<GInStream> GetDataStream() const;
     const GAStream& GetStream() const { return stream_; }
 
+  protected:
     GAStream stream_;
 };

@@ -14,6 +14,10 @@ struct Case {
     const char* objects;
 };
 
+void PrintTo(const Case& test, std::ostream* out) {
+    *out << test.name;
+}
+
 std::string GetObjects(const std::string& content, const std::string& resources = "", const std::string& more = "") {
     GTestDocument document(GMakePageText(content, resources, more));
     const std::string tree = GPrintPage(*document);

@@ -7,13 +7,13 @@
 #include "foundation/signals/GSignal.h"
 #include "foundation/text/GHexText.h"
 #include "foundation/text/GString.h"
+#include "model/document/GODocumentSignals.h"
+#include "model/document/errors/GOException.h"
 
 // Every loop below runs over characters of one class. The zero byte at the end of a chunk belongs to none of them, so
 // that only the end of a loop has to ask whether the data goes on in the next chunk.
 namespace {
 
-constexpr int32_t kSignalLexer = 300;
-constexpr int32_t kUnterminatedStringMessage = 1100100;
 constexpr int32_t kLongestInteger = 2147483647;
 constexpr int32_t kLongestString = 65535;
 constexpr int32_t kLongestName = 128;
@@ -101,8 +101,6 @@ constexpr double kPowersOfTen[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e
 bool IsOctalDigit(uint8_t c) {
     return c >= '0' && c <= '7';
 }
-
-// 255 for what is no digit.
 
 }  // namespace
 
@@ -329,10 +327,10 @@ GOToken GOSimpleContentLexer::ReadHexString() {
 }
 
 void GOSimpleContentLexer::ReportUnterminatedString() {
-    GSignal<GString>::Get(kSignalLexer).Send(GGetString(kUnterminatedStringMessage));
+    GSignal<GString>::Get(GOSignalLexerMessage).Send(GGetString(kGOUnterminatedString));
 }
 
 void GOContentLexerRegisterMessages() {
-    static constexpr GDefaultString messages[] = {{kUnterminatedStringMessage, "Unterminated string"}};
+    static constexpr GDefaultString messages[] = {{kGOUnterminatedString, "Unterminated string"}};
     GRegisterDefaultStrings(GString("enUS"), "WinAnsiEncoding", messages, 1);
 }

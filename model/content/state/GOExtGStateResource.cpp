@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int32_t kInvalidExtGState = 1113000;
-
 GOFunction* GetFunction(const GAObject& object) {
     return GOObjectFactory::Get()->GetFunction(object);
 }
@@ -188,7 +186,7 @@ void GOExtGStateResource::ApplyTo(GOGraphicsState& state) const {
     } catch (const GOException&) {
         throw;
     } catch (const GAException&) {
-        throw GOSimpleException(kInvalidExtGState);
+        throw GOSimpleException(kGOInvalidExtGState);
     }
 }
 

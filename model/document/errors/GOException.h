@@ -15,6 +15,7 @@ class GOSimpleException : public GOException {
 
 // The codes that the object model throws or tests by name.
 enum GOErrorCode : int32_t {
+    kGOUnterminatedString = 1100100,
     kGOWrongOperandCount = 1110000,
     kGOBadInlineArray = 1110001,
     kGOBadInlineDictionary = 1110002,
@@ -32,10 +33,14 @@ enum GOErrorCode : int32_t {
     kGOPatternMissing = 1111006,
     kGOExtGStateNotCreated = 1111007,
     kGOUnknownResourceType = 1111008,
+    kGOInvalidExtGState = 1113000,
     kGONoFont = 1114001,
     kGONoEncoding = 1114002,
     kGOFontNotUnembedded = 1114005,
     kGOMissingFontName = 1114020,
+    kGONoFormBBox = 1115000,
+    kGONoStructParent = 1115004,
+    kGONoLastModified = 1115005,
     kGOImageWithoutSize = 1116000,
     kGOImageWithoutColorSpace = 1116001,
     kGOPageNotAcquired = 1119000,
