@@ -39,6 +39,8 @@ class GOClipPath : public GOClippingObject, public GOPathBase {
 
     int32_t GetFillRule() const override { return windingRule_; }
     GOContentObject* GetOwnerObject() override { return this; }
+    GOContentObject* GetOwnerContentObject() { return this; }
+    bool IsSelected() const override { return GOSelectable::IsSelected(); }
     void Changed() override { NotifyChanged(); }
 
   private:

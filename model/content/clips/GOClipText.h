@@ -32,6 +32,8 @@ class GOClipText : public GOClippingObject, public GOTextBase {
     void GetGraphicsState(GOGraphicsState& state) const override;
 
     GOContentObject* GetOwnerObject() override { return this; }
+    GOContentObject* GetOwnerContentObject() { return this; }
+    bool IsSelected() const override { return GOSelectable::IsSelected(); }
     void Changed() override { NotifyChanged(); }
 
   private:

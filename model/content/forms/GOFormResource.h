@@ -42,6 +42,8 @@ class GOFormResource : public GOXObjectResource, public GOTransparencyGroup {
     void SetLastModifiedNow();
     bool HasPieceInfo() const;
 
+    // Makes the form a transparency group.
+    GADict GetOrCreateGroupDict() { return GetGroup().GetOrCreate(); }
     bool IsTransparencyGroup() const override;
     void RemoveTransparencyGroup() override;
     GOColorSpaceResource* GetBlendColorSpace() override;

@@ -15,6 +15,8 @@ class GOGroupEntry {
     explicit GOGroupEntry(GADict owner) : owner_(std::move(owner)) {}
 
     bool IsTransparency() const;
+    // It is a transparency group afterwards.
+    GADict GetOrCreate() const;
     void Remove() const;
     // Lent by the object factory. Null without one, and for one that isn't uniform.
     GOColorSpaceResource* FindColorSpace() const;
@@ -26,7 +28,6 @@ class GOGroupEntry {
   private:
     // The null object without a group.
     GAObject Get(const char* key) const;
-    GADict GetOrCreate() const;
 
     const GADict owner_;
 };

@@ -16,7 +16,7 @@ GOContentLexer::GOContentLexer(const GArray<GAStream>& streams)
 
 GOContentLexer::~GOContentLexer() = default;
 
-bool GOContentLexer::NextChunk() {
+bool GOContentLexer::NextBuffer() {
     for (;;) {
         if (input_ && ReadChunk()) return true;
         input_.reset();

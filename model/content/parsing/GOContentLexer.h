@@ -49,7 +49,7 @@ class GOContentLexer {
     virtual std::bitset<8> GetWarnings() const = 0;
 
     // The characters themselves, for data that is no token: that of inline images.
-    bool AtEnd() { return position_ == end_ && !NextChunk(); }
+    bool AtEnd() { return position_ == end_ && !NextBuffer(); }
     // Zero at the end of all data; AtEnd tells it from a zero byte.
     uint8_t Read() {
         const uint8_t byte = Peek();
@@ -58,6 +58,8 @@ class GOContentLexer {
     }
     // Takes back the character that was read last. At the end of all data nothing was read.
     void Unread() { --position_; }
+    // Goes on to the next chunk. False at the end of all data.
+    bool NextBuffer();
     // At the end of all data: these characters come next, once more.
     void ReadAgain(GBuffer characters);
 
@@ -69,11 +71,9 @@ class GOContentLexer {
     explicit GOContentLexer(const GArray<GAStream>& streams);
 
     uint8_t Peek() {
-        if (*position_ == 0 && position_ == end_) NextChunk();
+        if (*position_ == 0 && position_ == end_) NextBuffer();
         return *position_;
     }
-    // False at the end of all data.
-    bool NextChunk();
 
     const uint8_t* position_;
     const uint8_t* end_;  // a zero byte stands here

@@ -110,7 +110,7 @@ GOToken GOSimpleContentLexer::NextToken() {
         if (kClasses[c] & kSpace) {
             if (position_ != end_) {
                 ++position_;
-            } else if (!NextChunk()) {
+            } else if (!NextBuffer()) {
                 return GOToken::End;
             }
             continue;

@@ -28,6 +28,7 @@ class GOPath : public GOPaintedElement, public GOPathBase {
 
     using GOPathBase::GetOwnerObject;
     GOContentObject* GetOwnerObject() override { return this; }
+    bool IsSelected() const override { return GOSelectable::IsSelected(); }
     void Changed() override { NotifyChanged(); }
 
     bool IsStroked() const;

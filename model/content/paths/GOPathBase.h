@@ -43,6 +43,8 @@ class GOPathBase {
     // The path or clip path that this is a part of.
     virtual GOContentObject* GetOwnerObject() = 0;
     const GOContentObject* GetOwnerObject() const { return const_cast<GOPathBase*>(this)->GetOwnerObject(); }
+    GOContentObject* GetContentObject() { return GetOwnerObject(); }
+    virtual bool IsSelected() const = 0;
     virtual void Changed() = 0;
 
   protected:

@@ -27,6 +27,7 @@ class GOPathNode : public GOSelectable, public GOUserFlags {
     int32_t GetKind() const { return kind_; }
     void SetKind(int32_t kind) { kind_ = kind; }
     const GPoint& GetPoint() const { return point_; }
+    void CopyPoint(GPoint& point) const { point = point_; }
     void SetPoint(double x, double y) { point_ = {x, y}; }
     // Whether the sub-path is closed after this node.
     bool IsClosed() const { return closed_; }

@@ -27,6 +27,7 @@ class GOText : public GOPaintedElement, public GOTextBase {
 
     using GOTextBase::GetOwnerObject;
     GOContentObject* GetOwnerObject() override { return this; }
+    bool IsSelected() const override { return GOSelectable::IsSelected(); }
     void Changed() override { NotifyChanged(); }
 
     // Texts of one BT..ET have one id; 0 for a text made otherwise.

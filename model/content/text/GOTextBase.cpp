@@ -313,7 +313,7 @@ void GOTextBase::GetGraphicsState(GOGraphicsState& state) const {
 void GOTextBase::AcceptFont(GOVisitor& visitor) {
     static constexpr GOTypeMask fonts = GetFontTypeMask();
     if (!visitor.GetProcessingStrategy().WantsClass(fonts)) return;
-    if (auto font = GOProcessResource(GetFont(), GetOwnerObject()->IsSelected(), visitor)) {
+    if (auto font = GOProcessResource(GetFont(), IsSelected(), visitor)) {
         SetFont(static_cast<GOFontResource*>(font.Get()));
     }
 }

@@ -29,6 +29,8 @@ class GOTextBase {
     virtual void SetMatrix(const GMatrix& matrix) = 0;
     virtual GOContentObject* GetOwnerObject() = 0;
     const GOContentObject* GetOwnerObject() const { return const_cast<GOTextBase*>(this)->GetOwnerObject(); }
+    GOContentObject* GetOwnerElement() { return GetOwnerObject(); }
+    virtual bool IsSelected() const = 0;
     virtual void Changed() {}
 
     int32_t GetRunCount() const { return imp_->GetRunCount(); }
