@@ -4,6 +4,7 @@
 #include "model/content/paths/GOPath.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/processing/GOProcessingStrategy.h"
+#include "model/content/state/GOCopyOnWrite.h"
 #include "model/content/state/GOGraphicsState.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -58,11 +59,7 @@ void GOClipPath::SetWindingRule(int32_t rule) {
 }
 
 void GOClipPath::SetMatrix(const GMatrix& matrix) {
-    if (matrixState_->GetRefCount() > 1) {
-        matrixState_ = new GOMatrixState(matrix);
-    } else {
-        matrixState_->matrix = matrix;
-    }
+    GOUnshare(matrixState_).matrix = matrix;
     ForgetSubPathBounds();
     NotifyChanged();
 }

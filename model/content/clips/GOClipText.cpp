@@ -3,6 +3,7 @@
 #include "foundation/geometry/GMatrix.h"
 #include "model/content/paths/GOQuadrilateral.h"
 #include "model/content/processing/GOProcessingContext.h"
+#include "model/content/state/GOCopyOnWrite.h"
 #include "model/content/state/GOGraphicsState.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -31,13 +32,7 @@ bool GOClipText::TestIntersection(const GOQuadrilateral& quad, bool withInterior
 }
 
 bool GOClipText::IntersectsRect(const GRect& rect, int32_t space) const {
-    GRect bounds;
-    GetBounds(bounds, space);
-    if (rect.x0 <= bounds.x0 && rect.x1 >= bounds.x1 && rect.y0 <= bounds.y0 && rect.y1 >= bounds.y1) return true;
-    if (bounds.x0 > rect.x1 || rect.x0 > bounds.x1 || bounds.y0 > rect.y1 || rect.y0 > bounds.y1) return false;
-    GOQuadrilateral quad(rect);
-    quad.TransformFromSpace(space);
-    return Intersects(quad);
+    return GOIntersectsRect(*this, rect, space);
 }
 
 void GOClipText::GetBounds(GRect& bounds, int32_t space) const {
@@ -45,11 +40,7 @@ void GOClipText::GetBounds(GRect& bounds, int32_t space) const {
 }
 
 void GOClipText::SetMatrix(const GMatrix& matrix) {
-    if (matrixState_->GetRefCount() > 1) {
-        matrixState_ = new GOMatrixState(matrix);
-    } else {
-        matrixState_->matrix = matrix;
-    }
+    GOUnshare(matrixState_).matrix = matrix;
     ForgetBounds();
     NotifyChanged();
 }

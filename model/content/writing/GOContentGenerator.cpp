@@ -16,7 +16,6 @@
 #include "model/content/forms/GOPSXObject.h"
 #include "model/content/forms/GOXObjectResource.h"
 #include "model/content/paths/GOPath.h"
-#include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOLineState.h"
 #include "model/content/state/GOTransparencyState.h"
 #include "model/content/text/GOText.h"
@@ -311,6 +310,7 @@ void GOContentGenerator::VisitText(GOText& text) {
 }
 
 void GOContentGenerator::VisitXObject(GOXObject& object) {
+    if (!object.GetResource()) return;
     EndTextObject();
     WriteElementPrologue(object);
     out_.WriteResourceName(resources_.GetResourceName(*object.GetResource()));
@@ -336,6 +336,7 @@ void GOContentGenerator::WriteImagePrologue(GOElement& image, bool isMask) {
 }
 
 void GOContentGenerator::VisitImage(GOImage& image) {
+    if (!image.GetResource()) return;
     WriteImagePrologue(image, image.IsImageMask());
     out_.WriteResourceName(resources_.GetResourceName(*image.GetResource()));
     out_.Write("Do\n");
@@ -370,17 +371,11 @@ void GOContentGenerator::VisitMark(GOMark& mark) {
     }
 }
 
-// There it is nothing. Once the outer use has a new stream, nobody could tell any more.
-static bool IsInsideItself(const GOForm& form) {
-    return std::ranges::any_of(GOProcessingContext::GetFormStack(), [&](const GOForm* outer) {
-        return outer != &form && outer->GetResource() == form.GetResource();
-    });
-}
-
 // A form whose content was changed gets a new stream that starts from the state of this one. Any other was made for the
 // state in which it was drawn, so that state has to be there again.
 void GOContentGenerator::BeginForm(GOForm& form) {
-    if (IsInsideItself(form)) return;
+    // Inside itself it is nothing. Once the outer use has a new stream, nobody could tell any more.
+    if (!form.GetResource() || form.IsInsideItself()) return;
     EndTextObject();
     WriteElementSurroundings(form);
     if (!isElementLevelPushed_) PushState();
