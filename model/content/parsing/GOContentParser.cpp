@@ -79,7 +79,7 @@ void GOContentParser::Parse(const GArray<GAStream>& streams, GOResourceManager& 
     GOSimpleTextParser text(*this, lexer);
     ReadTokens(text);
     if (failure_) std::rethrow_exception(failure_);
-    content.SetComplete(!lexer.IsDamaged());
+    content.SetComplete(!lexer.IsDamaged() && !wasStateLost_);
 }
 
 static bool BeginsText(GOToken token) {
@@ -237,7 +237,8 @@ void GOContentParser::HandleUnknown() {
     AddObject(std::make_unique<GOUnknownObject>());
 }
 
-// Content may save without end. Beyond what anybody nests, only the number is kept, and the state stays.
+// Content may save without end. Beyond what anybody nests, only the number is kept, and the state stays: what
+// follows may be read wrongly, and must not be written back so.
 void GOContentParser::Save() {
     if (levels_.size() > size_t(kMaxSavedStates)) {
         ++savedBeyondLimit_;
@@ -250,6 +251,7 @@ void GOContentParser::Save() {
 void GOContentParser::Restore() {
     if (savedBeyondLimit_ > 0) {
         --savedBeyondLimit_;
+        wasStateLost_ = true;
         return;
     }
     levels_.pop_back();

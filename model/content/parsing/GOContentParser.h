@@ -136,6 +136,7 @@ class GOContentParser {
     GOGraphicsState initialState_;
     std::vector<Level> levels_;
     int32_t savedBeyondLimit_ = 0;
+    bool wasStateLost_ = false;
     std::vector<MarkedContent> marks_;
 
     GOPathBuilder path_;
