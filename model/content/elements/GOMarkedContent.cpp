@@ -53,11 +53,10 @@ GOMarkedContentProperty::GOMarkedContentProperty(const GBuffer& tag, GOPropertie
 }
 
 GOMarkedContentProperty::GOMarkedContentProperty(const GOMarkedContentProperty& other, GOCloneStrategy& strategy)
-    : GOMarkProperties(other, strategy), original_(other.original_ ? other.original_.Get() : &other) {}
+    : GOMarkProperties(other, strategy), original_(&other.GetOriginal()) {}
 
 bool GOMarkedContentProperty::IsSameSequence(const GOMarkedContentProperty& other) const {
-    if (this == &other) return true;
-    return (original_.Get() == &other || other.original_.Get() == this) && *this == other;
+    return this == &other || (&GetOriginal() == &other.GetOriginal() && *this == other);
 }
 
 // One item, and all that lies outside it.

@@ -47,11 +47,13 @@ class GOMarkedContentProperty : public GRefCount, public GFastAllocatable, publi
     GOMarkedContentProperty(const GBuffer& tag, GOPropertiesResource* resource);
     GOMarkedContentProperty(const GOMarkedContentProperty& other, GOCloneStrategy& strategy);
 
-    // Also true between an item and an unchanged copy of it: a copied content may share its clips, which stay in the
-    // original's sequences.
+    // Also true among an item and its unchanged copies: a copied content may share its clips, which stay in the
+    // original's sequences, and objects may be replaced by their copies one by one.
     bool IsSameSequence(const GOMarkedContentProperty& other) const;
 
   private:
+    const GOMarkedContentProperty& GetOriginal() const { return original_ ? *original_ : *this; }
+
     GSharedObject<const GOMarkedContentProperty> original_;  // null unless this is a copy
 };
 

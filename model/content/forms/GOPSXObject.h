@@ -31,8 +31,8 @@ class GOPSXObject : public GOXObject {
 class GOInlinePS : public GOContentObject {
   public:
     explicit GOInlinePS(const GBuffer& postScript) : text(postScript) {}
-    // A new object in no content, with the same text.
-    GOInlinePS(const GOInlinePS& other) : GOContentObject(), text(other.text) {}
+    // In no content, but in the same sequences.
+    GOInlinePS(const GOInlinePS& other) = default;
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::InlinePS); }
     GOClone Clone(GOCloneStrategy& strategy) const override;

@@ -288,7 +288,8 @@ void GOContentGenerator::VisitText(GOText& text) {
     // Without a font it shows nothing, and the stream has no way to take a font back.
     if (text.GetRunCount() == 0 || !text.GetFont()) return;
     const int32_t id = text.GetTextObjectID();
-    if (id == 0 || id != textObjectID_) EndTextObject();
+    // A cm would end it only after the text's sequences were opened, which would then stand twice.
+    if (id == 0 || id != textObjectID_ || !IsSameMatrix(text.GetMatrix(), Top().state.GetMatrix())) EndTextObject();
     const GOGraphicsState state = WriteElementPrologue(text);
     // Such glyphs fill and stroke as they like, with what they find in the state.
     const bool isType3 = text.GetFont()->IsKindOf(GOType::Type3FontResource);

@@ -79,6 +79,7 @@ class GOContentGenerator : public GOVDefault {
     GOGeneratorLevel& Top() { return levels_.back(); }
     bool PushState();
     void PopState();
+    static bool IsSameMatrix(const GMatrix& m, const GMatrix& n);
     // No cm leads back from such a matrix.
     static bool IsSingular(const GMatrix& matrix);
     void RestoreElementState(const GOElement& element);

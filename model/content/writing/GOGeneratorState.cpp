@@ -150,7 +150,7 @@ void GOContentGenerator::PutInlineColorSpace(const GOInlineImage& image) {
 }
 
 // Small matrices are told apart by their size, not by the common tolerance.
-static bool IsSameMatrix(const GMatrix& m, const GMatrix& n) {
+bool GOContentGenerator::IsSameMatrix(const GMatrix& m, const GMatrix& n) {
     const double size = std::max({std::fabs(m.a), std::fabs(m.b), std::fabs(m.c), std::fabs(m.d)});
     const double tolerance = GDefaultTolerance * std::min(size, 1.0);
     const auto isClose = [&](double a, double b) { return GIsClose(a, b, tolerance, false); };
