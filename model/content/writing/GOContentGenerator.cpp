@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "colour/spaces/GOColor.h"
 #include "colour/spaces/patterns/GOShading.h"
 #include "colour/spaces/patterns/GOShadingResource.h"
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
@@ -46,6 +47,7 @@ void GOContentGenerator::BeginContent(GOContent& content) {
     GOGraphicsState initial(*GOGraphicsState::GetDefault());
     if (GOContainer* owner = content.GetOwner()) owner->GetInitialGraphicsState(initial);
     isBaseWithoutIntent_ = initial.GetRenderingIntent().IsEmpty();
+    isFormContent_ = content.IsKindOf(GOType::FormContent);
     levels_.clear();
     levels_.push_back({initial, {}, initial.GetRenderingIntent()});
     marks_.clear();
@@ -132,8 +134,46 @@ bool GOContentGenerator::IsSingular(const GMatrix& m) {
     return determinant < kSmallest || determinant < kPrecision * std::fabs(m.a * m.d);
 }
 
+static GOGraphicsState GetElementState(const GOElement& element) {
+    GOGraphicsState state(*GOGraphicsState::GetDefault());
+    element.GetGraphicsState(state);
+    return state;
+}
+
+// With the colours and all else that the form's content starts from, where the element is a form.
+static GOGraphicsState GetPaintingState(const GOElement& element) {
+    GOGraphicsState state = GetElementState(element);
+    if (!element.IsKindOf(GOType::Form)) return state;
+    static_cast<const GOForm&>(element).GetFormGraphicsState(state);
+    state.SetTransparencyState(element.GetTransparencyState());
+    return state;
+}
+
+static bool IsPattern(const GOColor& color) {
+    return color.HasColorSpace() && !color.GetColorSpace()->IsUniform();
+}
+
+// An object that set no colour shares the very colours that the content began with.
+bool GOContentGenerator::IsPatternFromOutside(const GOColor& color) const {
+    const GOGraphicsState& base = levels_.front().state;
+    return isFormContent_ && (&color == &base.GetFillColor() || &color == &base.GetStrokeColor()) && IsPattern(color);
+}
+
+// A form can't name the soft mask or a pattern that is in force where it is drawn: they would lie in its own space.
+void GOContentGenerator::RestoreOutsideState(const GOElement& element) {
+    const GOGraphicsState wanted = GetPaintingState(element);
+    const auto setsMask = [](const GOGraphicsState& state) { return state.GetSoftMask() || state.IsSoftMaskNone(); };
+    const auto isHidden = [&] {
+        return (!setsMask(wanted) && setsMask(Top().state)) ||
+               (IsPatternFromOutside(wanted.GetFillColor()) && !Top().isFillSpacePending) ||
+               (IsPatternFromOutside(wanted.GetStrokeColor()) && !Top().isStrokeSpacePending);
+    };
+    while (levels_.size() > 1 && isHidden()) PopState();
+}
+
 // Closes the levels from whose state there is no way to the element's: what only Q takes back.
 void GOContentGenerator::RestoreElementState(const GOElement& element) {
+    if (isFormContent_) RestoreOutsideState(element);
     if (isBaseWithoutIntent_ && element.GetRenderingIntent().IsEmpty()) {
         while (levels_.size() > 1 && !Top().intent.IsEmpty()) PopState();
     }
@@ -238,12 +278,6 @@ void GOContentGenerator::WriteClips(GOClippingObject& clip) {
         single->Accept(*this);
         Top().clip.Append(clips_.Get(single.Get()));
     }
-}
-
-static GOGraphicsState GetElementState(const GOElement& element) {
-    GOGraphicsState state(*GOGraphicsState::GetDefault());
-    element.GetGraphicsState(state);
-    return state;
 }
 
 GOGraphicsState GOContentGenerator::WriteElementPrologue(GOElement& element) {
@@ -382,18 +416,9 @@ void GOContentGenerator::BeginForm(GOForm& form) {
     if (!isElementLevelPushed_) PushState();
     const bool isChanged = form.NeedsRegeneration();
     if (isChanged) {
-        const GOGraphicsState state = GetElementState(form);
-        WriteExtGStateChanges(state);
-        WriteRenderingIntent(state);
+        WriteChangedForm(form);
     } else {
         WriteFormState(form);
-    }
-    WriteMatrix(form.GetMatrix());
-    if (isChanged) {
-        GOGraphicsState state = Top().state;
-        state.SetClipGroup(form.GetClipGroup());
-        form.SetFormGraphicsState(state);
-        form.RegenerateContent(true);
     }
     // What was just written names all that it uses.
     const bool isSelfContained = isChanged && !form.GetResourceManager()->HasNestedContent();
@@ -404,10 +429,25 @@ void GOContentGenerator::BeginForm(GOForm& form) {
     PopState();
 }
 
+void GOContentGenerator::WriteChangedForm(GOForm& form) {
+    const GOGraphicsState own = GetPaintingState(form);
+    const bool hasPattern = IsPattern(own.GetFillColor()) || IsPattern(own.GetStrokeColor());
+    WriteExtGStateChanges(own);
+    WriteRenderingIntent(own);
+    if (hasPattern) WriteInheritedColors(own);
+    // The states of the levels don't hold the mode, so the new stream takes it for 0.
+    if (Top().renderMode > 0) WriteRenderMode(0);
+    WriteMatrix(form.GetMatrix());
+
+    GOGraphicsState start = Top().state;
+    start.SetClipGroup(form.GetClipGroup());
+    if (hasPattern) start.SetColorState(own.GetColorState());
+    form.SetFormGraphicsState(start);
+    form.RegenerateContent(true);
+}
+
 void GOContentGenerator::WriteFormState(const GOForm& form) {
-    GOGraphicsState state(*GOGraphicsState::GetDefault());
-    form.GetFormGraphicsState(state);
-    state.SetTransparencyState(form.GetTransparencyState());
+    const GOGraphicsState state = GetPaintingState(form);
     WriteExtGStateChanges(state);
     WriteInheritedColors(state);
     WriteLineStateChanges(state);
@@ -417,6 +457,7 @@ void GOContentGenerator::WriteFormState(const GOForm& form) {
     const int32_t mode = GetRenderMode(state.IsTextFilled(), state.IsTextStroked());
     if (mode != 0 || Top().renderMode != GOGeneratorLevel::kNoRenderMode) WriteRenderMode(mode);
     WriteRenderingIntent(state);
+    WriteMatrix(form.GetMatrix());
 }
 
 void GOContentGenerator::VisitClipPath(GOClipPath& clip) {

@@ -82,6 +82,8 @@ class GOContentGenerator : public GOVDefault {
     static bool IsSameMatrix(const GMatrix& m, const GMatrix& n);
     // No cm leads back from such a matrix.
     static bool IsSingular(const GMatrix& matrix);
+    bool IsPatternFromOutside(const GOColor& color) const;
+    void RestoreOutsideState(const GOElement& element);
     void RestoreElementState(const GOElement& element);
 
     void EndTextObject();
@@ -104,6 +106,7 @@ class GOContentGenerator : public GOVDefault {
     void WriteRuns(const GOTextBase& text);
     void WriteInlineDictionary(const GOInlineImage& image);
     void PutInlineColorSpace(const GOInlineImage& image);
+    void WriteChangedForm(GOForm& form);
     void WriteFormState(const GOForm& form);
 
     // Each writes what differs from the state at the stream's end.
@@ -137,6 +140,7 @@ class GOContentGenerator : public GOVDefault {
     GOClipSequences clips_;
     bool isElementLevelPushed_ = false;
     bool isBaseWithoutIntent_ = false;
+    bool isFormContent_ = false;
     bool isColorAllowed_ = true;
     int32_t afterPush_ = -1;  // the length of the output while nothing but a q stands at its end
     GSharedObject<GOExtGStateResource> extGState_;

@@ -6,12 +6,14 @@
 
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
+#include "foundation/GLimits.h"
 #include "model/content/elements/GOPageContent.h"
 #include "model/content/forms/GOForm.h"
 #include "model/content/forms/GOXObjectResource.h"
 #include "model/content/paths/GOPath.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOSoftMaskDict.h"
+#include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
 #include "model/resources/images/GOImage.h"
@@ -28,6 +30,12 @@ std::string Write(GODocument& document) {
     if (contents.GetType() != GAType::Stream) return "none";
     GBuffer data;
     contents.ToStream().GetData(data);
+    return std::string(data.GetView());
+}
+
+std::string GetData(const GOForm& form) {
+    GBuffer data;
+    form.GetResource()->GetStream().GetData(data);
     return std::string(data.GetView());
 }
 
@@ -178,6 +186,10 @@ struct HiddenUseCase {
     const char* page = "";
 };
 
+void PrintTo(const HiddenUseCase& test, std::ostream* out) {
+    *out << test.name;
+}
+
 const HiddenUseCase kHiddenUseCases[] = {
     {"FormThatLacksAName", "/X Do", "/XObject << /X 10 0 R >>", "Spot "},
     {"SoftMask", "/G gs 0 0 1 1 re f", "/ExtGState << /G << /SMask << /S /Alpha /G 10 0 R >> >> >>", "Spot "},
@@ -294,9 +306,88 @@ TEST(GOContentGeneratorTest, KeepsWhatAChangedFormIs) {
     Write(*document);
     EXPECT_EQ(getLayer(), layer);
     EXPECT_EQ(GetNames(page->GetPageDict().GetDict(GNameKey("Resources")), "XObject"), "X1 ");
-    GBuffer data;
-    form.GetResource()->GetStream().GetData(data);
-    EXPECT_EQ(data.GetView(), "q\n0 g\n0 0 5 5 re\nf\nQ\n");
+    EXPECT_EQ(GetData(form), "q\n0 g\n0 0 5 5 re\nf\nQ\n");
+}
+
+// A page whose last element is a form that is written anew.
+struct ChangedFormCase {
+    const char *name, *page, *form, *writtenPage, *writtenForm;
+};
+
+void PrintTo(const ChangedFormCase& test, std::ostream* out) {
+    *out << test.name;
+}
+
+const ChangedFormCase kChangedFormCases[] = {
+    {"InnerFormAfterHiddenText", "BT /F 9 Tf 3 Tr (a) Tj ET 0 Tr /X Do", "/Inner Do", "ET\n0 Tr\n/X", "Do\nQ\n"},
+    {"MaskFromOutside", "/Mask gs /X Do", "q /None gs 0 0 1 1 re f Q 0 0 2 2 re f", "gs\n",
+     "f\nQ\nq\n0 g\n0 0 2 2 re\nf\nQ\n"},
+    {"PatternFromOutside", "/Pattern cs /P scn 2 0 0 2 5 5 cm /X Do", "0 0 1 1 re f q 1 g 0 0 2 2 re f Q 0 0 3 3 re f",
+     " scn\n", "q\n0 0 1 1 re\nf\n1 g\n0 0 2 2 re\nf\nQ\nq\n0 0 3 3 re\nf\nQ\n"},
+    {"SamePatternOfItsOwn", "/Pattern cs /P scn 2 0 0 2 5 5 cm /X Do", "/Pattern cs /P scn 0 0 1 1 re f", "Do\n",
+     " scn\n0 0 1 1 re\nf\nQ\n"},
+};
+
+class GOChangedFormTest : public testing::TestWithParam<ChangedFormCase> {};
+
+TEST_P(GOChangedFormTest, KeepsWhatItTakesFromWhereItIsDrawn) {
+    const ChangedFormCase& test = GetParam();
+    const std::string start = " /BBox [0 0 9 9] /Length @ >> stream\n", end = "\nendstream endobj\n";
+    GTestDocument document(GMakePageText(
+        test.page,
+        "/XObject << /X 10 0 R /Inner 11 0 R >> /Font << /F << /Subtype /Type1 /BaseFont /Helvetica >> >> /Pattern << "
+        "/P 12 0 R >> /ExtGState << /Mask << /SMask << /S /Alpha /G 11 0 R >> >> /None << /SMask /None >> >>",
+        "10 0 obj << /Subtype /Form" + start + test.form + end + "11 0 obj << /Subtype /Form" + start +
+            "BT /F 9 Tf (b) Tj ET" + end + "12 0 obj << /PatternType 1 /PaintType 1 /XStep 9 /YStep 9" + start +
+            "0 0 1 1 re f" + end));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    auto& form = static_cast<GOForm&>(*page->GetContent()->GetAt(page->GetContent()->GetCount() - 1));
+    for (int round = 0; round < 2; ++round) {
+        form.GetContent()->MarkChanged();
+        const std::string written = Write(*document);
+        EXPECT_NE(written.find(test.writtenPage), std::string::npos) << written;
+        EXPECT_TRUE(GetData(form).ends_with(test.writtenForm)) << GetData(form);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, GOChangedFormTest, testing::ValuesIn(kChangedFormCases), testing::PrintToStringParamName());
+
+// The structure tree finds a sequence by its number, which may stand only once.
+TEST(GOContentGeneratorTest, KeepsSequencesWholeThroughEdits) {
+    GTestDocument document(GMakePageText(
+        "/P <</MCID 0>> BDC 0 0 1 1 re f (code) PS 0 0 2 2 re f EMC BT /F 9 Tf (a) Tj /P <</MCID 1>> BDC (b) Tj EMC ET",
+        "/Font << /F << /Subtype /Type1 /BaseFont /Helvetica >> >>"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOContent& content = *page->GetContent();
+    GOCloneStrategyShallow sharing;
+    for (int32_t i = 0; i < 3; ++i) {
+        std::unique_ptr<GOContentObject> copy = GOCloneOf(*content.GetAt(i), sharing);
+        content.Replace(*content.GetAt(i), copy);
+    }
+    static_cast<GOElement*>(content.GetAt(4))->SetMatrix({1, 0, 0, 1, 5, 5});
+    const std::string written = Write(*document);
+    for (const char* number : {"MCID 0", "MCID 1"}) {
+        ASSERT_NE(written.find(number), std::string::npos);
+        EXPECT_EQ(written.find(number), written.rfind(number)) << written;
+    }
+    EXPECT_NE(written.find("(code) PS"), std::string::npos);
+}
+
+TEST(GOContentGeneratorTest, LeavesAContentWhoseSavedStatesWereNotAllKept) {
+    std::string content;
+    for (int32_t i = 0; i <= kMaxSavedStates; ++i) content += "q ";
+    content += "1 0 0 rg Q 0 0 1 1 re f";
+    GTestDocument document(GMakePageText(content));
+    EXPECT_EQ(Write(*document), content);
+}
+
+TEST(GOContentGeneratorTest, WritesNoUseOfNothing) {
+    GTestDocument document(GMakePageText("/X Do /PS Do", "/XObject << /X 10 0 R /PS 11 0 R >>",
+                                         "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\nn\nendstream "
+                                         "endobj 11 0 obj << /Subtype /PS /Length @ >> stream\na\nendstream endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    for (int32_t i : {0, 1}) static_cast<GOXObject*>(page->GetContent()->GetAt(i))->SetResource(nullptr);
+    EXPECT_EQ(Write(*document), "none");
 }
 
 // Images in the pattern count on its default space, which the new pattern has to name, too.
