@@ -10,7 +10,7 @@
 GOClippingGroup::GOClippingGroup(const GOClippingGroup& source, GOCloneStrategy& strategy) : GOClippingObject(source) {
     members_.reserve(source.members_.size() + 1);
     for (const GSharedObject<GOClippingObject>& member : source.members_) {
-        if (GSharedObject<GOClippingObject> copy = strategy.CloneObject(member.Get())) members_.push_back(copy);
+        if (auto copy = GOMarkedContentCopies::CloneClip(member.Get(), strategy)) members_.push_back(copy);
     }
 }
 

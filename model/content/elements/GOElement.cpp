@@ -22,7 +22,7 @@ GOElement::GOElement(const GOElement& other, GOCloneStrategy& strategy)
     : GOContentObject(other, strategy),
       matrix_(other.matrix_),
       transparency_(other.transparency_->Clone(strategy)),
-      clip_(strategy.CloneObject(other.clip_.Get())) {}
+      clip_(GOMarkedContentCopies::CloneClip(other.clip_.Get(), strategy)) {}
 
 GOElement::~GOElement() = default;
 

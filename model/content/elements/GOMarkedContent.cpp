@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "model/content/clips/GOClippingObject.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/values/GANull.h"
@@ -137,4 +138,13 @@ GSharedObject<GOMarkedContentState> GOMarkedContentCopies::Clone(const GOMarkedC
         links_[missing.back()] = clone->innermost_;
     }
     return clone;
+}
+
+GSharedObject<GOClippingObject> GOMarkedContentCopies::CloneClip(GOClippingObject* clip, GOCloneStrategy& strategy) {
+    GOMarkedContentCopies* const copies = strategy.GetMarkedContentCopies();
+    if (!copies) return strategy.CloneObject(clip);
+    if (const auto known = copies->clips_.find(clip); known != copies->clips_.end()) return known->second;
+    GSharedObject<GOClippingObject> copy = strategy.CloneObject(clip);
+    if (copy.Get() != clip) copies->clips_.emplace(clip, copy);
+    return copy;
 }

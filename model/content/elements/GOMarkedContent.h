@@ -11,6 +11,7 @@
 #include "model/document/resources/GOPropertiesResource.h"
 #include "pdf/objects/values/GAObject.h"
 
+class GOClippingObject;
 class GOCloneStrategy;
 
 // The tag of a marked-content sequence or point with its properties: none, an inline dictionary, or a resource.
@@ -85,13 +86,15 @@ class GOMarkedContentState : public GRefCount, public GFastAllocatable {
 };
 
 // While this lives, the strategy clones each item once: objects that stood in one sequence do so in the copy of their
-// content too.
+// content too. So with clips, each copy of which would be written anew, in its sequences.
 class GOMarkedContentCopies : GNonCopyable {
   public:
     explicit GOMarkedContentCopies(GOCloneStrategy& strategy);
     ~GOMarkedContentCopies();
 
     GSharedObject<GOMarkedContentState> Clone(const GOMarkedContentState& state);
+    // What the strategy makes of the clip, which may be null; once for each where a content is being copied.
+    static GSharedObject<GOClippingObject> CloneClip(GOClippingObject* clip, GOCloneStrategy& strategy);
 
   private:
     using Link = GOMarkedContentState::Link;
@@ -100,4 +103,5 @@ class GOMarkedContentCopies : GNonCopyable {
     GOMarkedContentCopies* const outer_;
     std::unordered_map<const Link*, GSharedObject<Link>> links_;
     std::unordered_map<const GOMarkedContentProperty*, GSharedObject<GOMarkedContentProperty>> items_;
+    std::unordered_map<const GOClippingObject*, GSharedObject<GOClippingObject>> clips_;
 };
