@@ -12,6 +12,7 @@
 #include "model/content/paths/GOSubPathEditable.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GTestDocument.h"
+#include "model/document/resources/GOResourceManager.h"
 #include "pdf/objects/values/GAStream.h"
 
 namespace {
@@ -46,6 +47,11 @@ TEST_F(GOElementClipTest, ACopyOutlivesItsOriginal) {
     GOPath& path = GetPath(*copy->GetContent());
     EXPECT_TRUE(path.RemoveClip(GetFirstClip(path)));
     EXPECT_TRUE(copy->GetContent()->IsChanged());
+}
+
+TEST_F(GOElementClipTest, ACopyFindsItsPageOutsideAWalk) {
+    content_.Append(GOCloneOf(form_, sharing_));
+    EXPECT_EQ(static_cast<GOForm*>(content_.GetAt(1))->GetResourceManager()->GetParent(), page_->GetResourceManager());
 }
 
 TEST_F(GOElementClipTest, MovesWithItsElement) {

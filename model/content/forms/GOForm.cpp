@@ -29,6 +29,17 @@ namespace {
 
 const GNameKey kResources("Resources");
 
+// A form without resources uses those of its page. In another document it has to be written anew, with its own.
+bool LeavesResourcesBehind(const GOForm& form, const GOCloneStrategy& strategy) {
+    if (!form.GetResource() || !strategy.GetTargetDoc().IsSet()) return false;
+    const GADict dict = form.GetResource()->GetStream().GetDict();
+    return !(dict.GetDoc() == strategy.GetTargetDoc()) && dict.Get(kResources).GetType() != GAType::Dict;
+}
+
+// The content says itself that it is incomplete.
+void ParseAsFarAsItGoes(GOForm& form) try { form.GetContent(); } catch (const GAException&) {
+}
+
 }  // namespace
 
 GOForm::GOForm(GOFormResource* resource) : GOXObject(resource) {
@@ -46,9 +57,15 @@ GOForm::GOForm(const GOForm& other, GOCloneStrategy& strategy)
       color_(other.color_->Clone(strategy)),
       text_(other.text_->Clone(strategy)),
       inheritedColors_(other.inheritedColors_) {
+    // Parsing the original changes nothing that can be seen.
+    auto& original = const_cast<GOForm&>(other);
+    const GOProcessingScope scope(original);
+    const bool isLeavingResources = LeavesResourcesBehind(other, strategy) && original.MayBeEntered();
+    if (isLeavingResources) ParseAsFarAsItGoes(original);
     if (!other.content_) return;
     content_ = GOCloneOf(*other.content_, strategy);
     content_->SetOwnerForm(this);
+    if (isLeavingResources) content_->MarkChanged();
 }
 
 // Resources that were added go with the form, unless that fails: a destructor has nobody to tell.
@@ -147,7 +164,7 @@ GOResourceManager* GOForm::GetResourceManager() {
     } else {
         resources_ = std::make_unique<GOResourceManager>(form.GetDoc());
     }
-    GOPage* page = GOProcessingContext::GetCurrentPage();
+    GOPage* page = GOProcessingContext::GetCurrentPage() ? GOProcessingContext::GetCurrentPage() : FindPage();
     resources_->SetParent(page ? page->GetResourceManager() : nullptr);
     return resources_.get();
 }

@@ -13,9 +13,11 @@
 #include "model/content/paths/GOPath.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOSoftMaskDict.h"
+#include "model/content/text/GOText.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
+#include "model/resources/fonts/GOType3FontResource.h"
 #include "model/resources/images/GOImage.h"
 #include "pdf/objects/document/GADocSaveParams.h"
 #include "pdf/objects/values/GAValues.h"
@@ -254,6 +256,40 @@ TEST(GOContentGeneratorTest, LeavesAnotherDocumentItsResources) {
     }
     Write(*source);
     EXPECT_EQ(Print(*GGetWrittenPage(*source)), tree);
+}
+
+TEST(GOContentGeneratorTest, WritesACopyInAnotherDocumentLikeItsOriginal) {
+    GTestDocument target(GMakePageText(""));
+    std::unique_ptr<GOContent> copy;
+    {
+        GTestDocument source(GMakePageText(
+            "/P <</MCID 0>> BDC 0 0 9 9 re W n EMC 0 0 1 1 re f 0 0 5 5 re W n 0 0 2 2 re f /X Do",
+            "/Font << /F << /Subtype /Type1 /BaseFont /Helvetica >> >> /XObject << /X 10 0 R >>",
+            "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\nBT /F 9 Tf (a) Tj ET /X Do\nendstream "
+            "endobj"));
+        GOCloneStrategyDeepRes deep(target->GetGADoc(), false);
+        copy = GOCloneOf(*source->GetPage(0)->GetContent(), deep);
+    }
+    const GSharedObject<GOPage> page = target->GetPage(0);
+    while (copy->GetCount() > 0) page->GetContent()->Append(copy->RemoveAt(0));
+    const std::string written = Write(*target);
+    EXPECT_EQ(written.find("MCID"), written.rfind("MCID")) << written;
+    EXPECT_NE(Print(*GGetWrittenPage(*target)).find("text 9: a"), std::string::npos);
+}
+
+TEST(GOContentGeneratorTest, LeavesAGlyphTheColorOfItsText) {
+    GTestDocument document(GMakePageText(
+        "BT /F 9 Tf (a) Tj ET",
+        "/Font << /F << /Subtype /Type3 /FontMatrix [1 0 0 1 0 0] /Encoding << /Differences [97 /a] >> /CharProcs << "
+        "/a 10 0 R >> >> >>",
+        "10 0 obj << /Length @ >> stream\n1 0 d0 q 1 g 0 0 2 2 re f Q 0 0 1 1 re f\nendstream endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    auto& font = static_cast<GOType3FontResource&>(*static_cast<GOText*>(page->GetContent()->GetAt(0))->GetFont());
+    GOResourceManager resources(document->GetGADoc());
+    GBuffer written;
+    GOContentGenerator generator(written, resources);
+    font.GetGlyphContent('a')->Accept(generator);
+    EXPECT_EQ(written.GetView(), "1 0 d0\nq\n1 g\n0 0 2 2 re\nf\nQ\nq\n0 0 1 1 re\nf\nQ\n");
 }
 
 TEST(GOContentGeneratorTest, TellsDefaultSpacesFromDeviceSpaces) {
