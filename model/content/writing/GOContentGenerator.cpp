@@ -47,7 +47,7 @@ void GOContentGenerator::BeginContent(GOContent& content) {
     GOGraphicsState initial(*GOGraphicsState::GetDefault());
     if (GOContainer* owner = content.GetOwner()) owner->GetInitialGraphicsState(initial);
     isBaseWithoutIntent_ = initial.GetRenderingIntent().IsEmpty();
-    isFormContent_ = content.IsKindOf(GOType::FormContent);
+    inheritsState_ = content.IsKindOf(GOType::FormContent) || content.IsKindOf(GOType::Type3GlyphContent);
     levels_.clear();
     levels_.push_back({initial, {}, initial.GetRenderingIntent()});
     marks_.clear();
@@ -154,26 +154,29 @@ static bool IsPattern(const GOColor& color) {
 }
 
 // An object that set no colour shares the very colours that the content began with.
-bool GOContentGenerator::IsPatternFromOutside(const GOColor& color) const {
+bool GOContentGenerator::IsFromOutside(const GOColor& color) const {
+    if (!inheritsState_) return false;
     const GOGraphicsState& base = levels_.front().state;
-    return isFormContent_ && (&color == &base.GetFillColor() || &color == &base.GetStrokeColor()) && IsPattern(color);
+    const bool isUnset = &color == &base.GetFillColor() || &color == &base.GetStrokeColor();
+    return color.IsInherited() || (isUnset && IsPattern(color));
 }
 
 // A form can't name the soft mask or a pattern that is in force where it is drawn: they would lie in its own space.
+// Nor can a glyph name the colour of its text.
 void GOContentGenerator::RestoreOutsideState(const GOElement& element) {
     const GOGraphicsState wanted = GetPaintingState(element);
     const auto setsMask = [](const GOGraphicsState& state) { return state.GetSoftMask() || state.IsSoftMaskNone(); };
     const auto isHidden = [&] {
         return (!setsMask(wanted) && setsMask(Top().state)) ||
-               (IsPatternFromOutside(wanted.GetFillColor()) && !Top().isFillSpacePending) ||
-               (IsPatternFromOutside(wanted.GetStrokeColor()) && !Top().isStrokeSpacePending);
+               (IsFromOutside(wanted.GetFillColor()) && !Top().isFillSpacePending) ||
+               (IsFromOutside(wanted.GetStrokeColor()) && !Top().isStrokeSpacePending);
     };
     while (levels_.size() > 1 && isHidden()) PopState();
 }
 
 // Closes the levels from whose state there is no way to the element's: what only Q takes back.
 void GOContentGenerator::RestoreElementState(const GOElement& element) {
-    if (isFormContent_) RestoreOutsideState(element);
+    if (inheritsState_) RestoreOutsideState(element);
     if (isBaseWithoutIntent_ && element.GetRenderingIntent().IsEmpty()) {
         while (levels_.size() > 1 && !Top().intent.IsEmpty()) PopState();
     }

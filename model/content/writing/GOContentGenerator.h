@@ -82,7 +82,7 @@ class GOContentGenerator : public GOVDefault {
     static bool IsSameMatrix(const GMatrix& m, const GMatrix& n);
     // No cm leads back from such a matrix.
     static bool IsSingular(const GMatrix& matrix);
-    bool IsPatternFromOutside(const GOColor& color) const;
+    bool IsFromOutside(const GOColor& color) const;
     void RestoreOutsideState(const GOElement& element);
     void RestoreElementState(const GOElement& element);
 
@@ -140,7 +140,7 @@ class GOContentGenerator : public GOVDefault {
     GOClipSequences clips_;
     bool isElementLevelPushed_ = false;
     bool isBaseWithoutIntent_ = false;
-    bool isFormContent_ = false;
+    bool inheritsState_ = false;  // a form or a glyph
     bool isColorAllowed_ = true;
     int32_t afterPush_ = -1;  // the length of the output while nothing but a q stands at its end
     GSharedObject<GOExtGStateResource> extGState_;

@@ -402,7 +402,7 @@ static bool HasSameValue(const GOColor& a, const GOColor& b) {
 // The first colour of a content names its space, and so does every one in another space than the last. One in the same
 // space is its value alone.
 void GOContentGenerator::WriteColor(const GOColor& wanted, Side side) {
-    if (!isColorAllowed_ || !wanted.HasColorSpace() || IsPatternFromOutside(wanted)) return;
+    if (!isColorAllowed_ || !wanted.HasColorSpace() || IsFromOutside(wanted)) return;
     const bool isFill = side == Side::Fill;
     GOGraphicsState& state = Top().state;
     const GOColor& present = isFill ? state.GetFillColor() : state.GetStrokeColor();
