@@ -15,6 +15,7 @@
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
+#include "pdf/objects/walks/GAHashingStrategy.h"
 
 // What the entries of one category of a resources dictionary must be, the failure when there is none, what the
 // resources are, and how the names of new ones begin.
@@ -297,9 +298,18 @@ const GBuffer& GOResourceManager::GetOrAddName(GOResource& resource) {
     throw GOSimpleException(kGOUnknownResourceType);
 }
 
-GAObject GOResourceManager::FindEquivalentExtGState(const GAObject& state) const {
-    for (const auto& [name, known] : cache_[kExtGState]) {
-        if (known.IsEquivalent(state)) return known;
+static int32_t HashExtGState(const GAObject& state) {
+    constexpr int32_t kDownToTheGroupOfAMask = 3;
+    return GACachingHashingStrategy(kDownToTheGroupOfAMask).Hash(state);
+}
+
+GAObject GOResourceManager::FindEquivalentExtGState(const GAObject& state) {
+    if (statesByHash_.size() != cache_[kExtGState].size()) {
+        statesByHash_.clear();
+        for (const auto& [name, known] : cache_[kExtGState]) statesByHash_.emplace(HashExtGState(known), known);
+    }
+    for (auto [known, end] = statesByHash_.equal_range(HashExtGState(state)); known != end; ++known) {
+        if (known->second.IsEquivalent(state)) return known->second;
     }
     return {};
 }
@@ -333,6 +343,7 @@ const GBuffer& GOResourceManager::AddResource(GOResource& resource, CategoryInde
     if (object.CopyToDoc(doc_, false) && isMoved) resource.ReplacePDFObject(object);
     entries.Put(GNameKey(name), object);
     cache_[index].insert_or_assign(name, object);
+    if (index == kExtGState) statesByHash_.emplace(HashExtGState(object), object);
     objectNames_.insert_or_assign(resource.GetPDFObject(), name);
     return objectNames_.insert_or_assign(object, name).first->second;
 }
@@ -364,6 +375,7 @@ void GOResourceManager::SetResourcesDict(const GADict& resources) {
     changed_ = false;
     patternSpace_ = nullptr;
     for (auto& cache : cache_) cache.clear();
+    statesByHash_.clear();
     objectNames_.clear();
 }
 

@@ -135,7 +135,7 @@ class GOResourceManager {
     const GBuffer& AddResource(GOResource& resource, CategoryIndex index);
     GADict EnsureCategoryDict(CategoryIndex index);
     // Not set when there is none.
-    GAObject FindEquivalentExtGState(const GAObject& state) const;
+    GAObject FindEquivalentExtGState(const GAObject& state);
     GOColorSpaceResource* GetDefaultSpace(const char* name, int32_t componentCount);
     void SetDefaultSpace(const char* name, GOColorSpaceResource* space);
     void SetParentPointer(GOResourceManager* parent);
@@ -143,6 +143,8 @@ class GOResourceManager {
     std::array<std::unordered_map<GBuffer, GAObject, NameHash>, kCategoryCount> cache_;
     // Of what was looked up or added here.
     std::unordered_map<GAObject, GBuffer, GAObjectIdentityHash> objectNames_;
+    // The graphics states of the cache: a page may have thousands. Made anew where it has not as many.
+    std::unordered_multimap<int32_t, GAObject> statesByHash_;
     std::array<int32_t, kCategoryCount> nameCounters_{};
     using Names = std::unordered_set<GBuffer, NameHash>;
     Names usedNames_;  // since the last generation began

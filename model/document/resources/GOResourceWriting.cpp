@@ -17,6 +17,7 @@ void GOResourceManager::NoteChildUse(const GOResourceManager& child, const GBuff
 void GOResourceManager::BeginGeneration() {
     usedNames_.clear();
     cache_[kExtGState].clear();
+    statesByHash_.clear();
     nameCounters_ = {};
     if (!keepExistingEntries_) MakeResourcesDictDirect();
     if (parent_) parent_->childUses_.erase(this);
@@ -45,6 +46,7 @@ void GOResourceManager::WriteResources() {
 }
 
 void GOResourceManager::PurgeCaches() {
+    statesByHash_.clear();
     for (auto& cache : cache_) {
         std::erase_if(cache, [&](const auto& entry) { return !usedNames_.contains(entry.first); });
     }
