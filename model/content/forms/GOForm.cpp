@@ -17,6 +17,7 @@
 #include "model/content/state/GOGraphicsState.h"
 #include "model/content/state/GOLineState.h"
 #include "model/content/state/GOTextState.h"
+#include "model/content/writing/GOGeneratorDefaults.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
@@ -183,7 +184,13 @@ void GOForm::RegenerateContent(bool compress) {
     resources->SetParent(GetResourceManager()->GetParent());
     const GAObject oldResources = form.Get(kResources);
     if (oldResources.GetType() == GAType::Dict) {
-        resources->ReadResources(oldResources.ToDict());
+        // Thousands of forms may share one dictionary. Its names are of use only to contents inside this one.
+        if (GOMayPaintOtherContent(*content_)) {
+            resources->ReadResources(oldResources.ToDict());
+        } else {
+            GOResourceManager old(oldResources.ToDict());
+            resources->CopyDefaultSpaces(old);
+        }
     } else if (GOResourceManager* page = resources->GetParent()) {
         resources->CopyDefaultSpaces(*page);
     }

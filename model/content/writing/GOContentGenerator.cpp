@@ -149,16 +149,12 @@ static GOGraphicsState GetPaintingState(const GOElement& element) {
     return state;
 }
 
-static bool IsPattern(const GOColor& color) {
-    return color.HasColorSpace() && !color.GetColorSpace()->IsUniform();
-}
-
 // An object that set no colour shares the very colours that the content began with.
 bool GOContentGenerator::IsFromOutside(const GOColor& color) const {
     if (!inheritsState_) return false;
     const GOGraphicsState& base = levels_.front().state;
     const bool isUnset = &color == &base.GetFillColor() || &color == &base.GetStrokeColor();
-    return color.IsInherited() || (isUnset && IsPattern(color));
+    return color.IsInherited() || (isUnset && GOIsPattern(color));
 }
 
 // A form can't name the soft mask or a pattern that is in force where it is drawn: they would lie in its own space.
@@ -434,7 +430,7 @@ void GOContentGenerator::BeginForm(GOForm& form) {
 
 void GOContentGenerator::WriteChangedForm(GOForm& form) {
     const GOGraphicsState own = GetPaintingState(form);
-    const bool hasPattern = IsPattern(own.GetFillColor()) || IsPattern(own.GetStrokeColor());
+    const bool hasPattern = GOHasPattern(own);
     WriteExtGStateChanges(own);
     WriteRenderingIntent(own);
     if (hasPattern) WriteInheritedColors(own);

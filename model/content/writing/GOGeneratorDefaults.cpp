@@ -9,6 +9,7 @@
 #include "model/content/elements/GOContainer.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/elements/GOPaintedElement.h"
+#include "model/content/state/GOGraphicsState.h"
 #include "model/content/state/GOLineState.h"
 #include "model/content/text/GOText.h"
 #include "model/document/GOObjectFactory.h"
@@ -139,7 +140,29 @@ void KeepImageColors(GOContent& content, const GOColorSpaceResource& space) {
     }
 }
 
+bool HasPattern(const GOContentObject& object) {
+    if (!object.IsKindOf(GOType::Element)) return false;
+    GOGraphicsState state(*GOGraphicsState::GetDefault());
+    static_cast<const GOElement&>(object).GetGraphicsState(state);
+    return GOHasPattern(state);
+}
+
 }  // namespace
+
+bool GOIsPattern(const GOColor& color) {
+    return color.HasColorSpace() && !color.GetColorSpace()->IsUniform();
+}
+
+bool GOHasPattern(const GOGraphicsState& state) {
+    return GOIsPattern(state.GetFillColor()) || GOIsPattern(state.GetStrokeColor());
+}
+
+bool GOMayPaintOtherContent(const GOContent& content) {
+    for (int32_t i = 0; i < content.GetCount(); ++i) {
+        if (PaintsOtherContent(*content.GetAt(i)) || HasPattern(*content.GetAt(i))) return true;
+    }
+    return false;
+}
 
 // All families are looked at before any default space goes.
 GOGeneratorDefaults::GOGeneratorDefaults(GOContent& content, GOResourceManager& resources) {

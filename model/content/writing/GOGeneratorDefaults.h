@@ -2,8 +2,16 @@
 
 #include "model/document/resources/GODefaultColorSpaces.h"
 
+class GOColor;
 class GOContent;
+class GOGraphicsState;
 class GOResourceManager;
+
+bool GOIsPattern(const GOColor& color);
+// For the fill or the stroke.
+bool GOHasPattern(const GOGraphicsState& state);
+// Whether it holds a form, a soft mask, a pattern or a Type 3 font, whose contents may look for names in its resources.
+bool GOMayPaintOtherContent(const GOContent& content);
 
 // What becomes of the default colour spaces of a content that is written.
 //
