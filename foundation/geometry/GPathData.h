@@ -47,7 +47,7 @@ class GPathData {
 
     void Transform(const GMatrix& matrix);
     // Takes the closing of the last subpath away.
-    void OpenLastSubpath();
+    void RemoveClose();
     // Gives unused storage back.
     void Compact();
 
