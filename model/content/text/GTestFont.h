@@ -20,6 +20,7 @@ class GTestFontBase : public Base {
     void SetPDFObject(const GAObject&) override {}
     GOResource* CreateFromPDFObject(const GAObject&) const override { return nullptr; }
 
+    void LoadFont() override {}
     bool HasFont() override { return false; }
     GFFont& GetFont() override { throw GSimpleException(1114001); }
     GFEncoding* GetEncoding() override { return nullptr; }
