@@ -6,6 +6,7 @@
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/saving/GASaveTable.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/bodies/GAArrayNativeImp.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "pdf/objects/walks/GAVGatherObjects.h"
@@ -64,7 +65,14 @@ class GAVGatherSaveInfo : public GAVisitor {
         if (!length.IsDirect()) lengths_.push_back(length);
     }
     void VisitStreamEnd(const GAStream&) override { levels_.pop_back(); }
-    void VisitArray(const GAArray& array) override { Descend(array); }
+    void VisitArray(const GAArray& array) override {
+        static const GNameKey kKids("Kids");
+        if (levels_.back().key == kKids && !array.IsInline()) {
+            for (const GAObjectID& id : static_cast<GAArrayNativeImp*>(array.GetImp()->AsArray())->GetMissingObjects())
+                table_.KeepReferencesTo(id);
+        }
+        Descend(array);
+    }
     void VisitArrayEnd(const GAArray&) override { levels_.pop_back(); }
     void VisitDict(const GADict& dict) override { Descend(dict); }
     void VisitKey(GNameKey key) override { levels_.back().key = key; }

@@ -15,6 +15,14 @@ void GASaveTable::AssignObjectNumbers() {
     }
 }
 
+GAObjectID GASaveTable::GetIDOfMissing(const GAObjectID& missing) const {
+    // The highest number that all readers take. Streams of objects and of hints need numbers too.
+    constexpr int32_t kUnused = 8388607;
+    if (!keptMissing_.Contains(missing)) return {};
+    if (existing_) return missing;
+    return records_.GetCount() < kUnused / 2 ? GAObjectID{kUnused, 0} : GAObjectID();
+}
+
 GAObjectID GASaveTable::NextFreeObjectNumber() {
     constexpr uint16_t kNeverAgain = 65535;
     for (;;) {

@@ -45,6 +45,11 @@ class GASaveTable {
 
     // References that lead nowhere must not lead to another object.
     void ReserveNumber(uint32_t number) { reserved_[number] = true; }
+    // References to a missing object are written as null, but for these: other readers pass over a missing page, and
+    // give up the whole tree for a null among its kids.
+    void KeepReferencesTo(const GAObjectID& missing) { keptMissing_[missing] = true; }
+    // What a reference to a missing object is written as; empty for null.
+    GAObjectID GetIDOfMissing(const GAObjectID& missing) const;
     // Names all objects; to be called when it is known which are written.
     void AssignObjectNumbers();
     GAObjectID NextFreeObjectNumber();
@@ -59,5 +64,6 @@ class GASaveTable {
     Records records_;
     const GAXRef* const existing_;
     GHashMap<uint32_t, bool> reserved_;
+    GHashMap<GAObjectID, bool> keptMissing_;
     uint32_t lastNumber_ = 0;
 };

@@ -24,6 +24,14 @@ Content GAArrayNativeImp::TakeParsed(int32_t index) {
     return std::exchange(elements_[index], Content(GANull().GetImp()->AsNative()));
 }
 
+std::vector<GAObjectID> GAArrayNativeImp::GetMissingObjects() const {
+    std::vector<GAObjectID> missing;
+    for (const Content& element : elements_) {
+        if (element->AsReference() && GANativeContents::Resolve(element).IsNull()) missing.push_back(element->GetID());
+    }
+    return missing;
+}
+
 void GAArrayNativeImp::Put(int32_t index, const GAObject& value) {
     if (index < 0 || index >= elements_.GetCount()) return;
     const Content content = GANativeContents::Prepare(*this, value);

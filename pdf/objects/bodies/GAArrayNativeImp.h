@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "foundation/containers/GArray.h"
 #include "pdf/objects/bodies/GAObjectNativeImp.h"
 #include "pdf/objects/bodies/GATypedImps.h"
@@ -25,6 +27,8 @@ class GAArrayNativeImp : public GAArrayImp, public GAObjectNativeImp {
     std::unique_ptr<GAArrayIteratorImp> NewIterator(bool reverse) override;
     int32_t GetCount() const override { return elements_.GetCount(); }
     GAObject Get(int32_t index) const override;
+    // What the elements refer to where that is no object, or the null object.
+    std::vector<GAObjectID> GetMissingObjects() const;
     GAObjectImp* AsObject() override { return this; }
     GAArrayImp* AsArray() override { return this; }
 

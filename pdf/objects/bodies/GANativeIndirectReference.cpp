@@ -36,21 +36,29 @@ int32_t GANativeIndirectReference::Hash(GAHashingStrategy& strategy) {
     return Resolve().GetImp()->Hash(strategy);
 }
 
-int64_t GANativeIndirectReference::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler*) {
-    if (LeadsNowhere()) return out.Write(" null");
-    GAObjectID id = GetID();
-    if (numbers && !numbers->IsIncremental() && !numbers->Find(id)) {
-        // Either an object that is nothing but a reference stood in between, or there is no object. In a file with new
-        // numbers the old one would lead to another object.
-        const GAObject object = Resolve();
-        if (!object.IsIndirect()) return out.Write(" null");
-        id = object.GetID();
-    }
-    id = GASaveTable::GetNewID(numbers, id);
+static int64_t WriteReference(GOutStream& out, const GAObjectID& id) {
     GBuffer text(" ");
     text += GBuffer(id.GetNumber());
     text += " ";
     text += GBuffer(uint32_t{id.generation});
     text += " R";
     return out.Write(text);
+}
+
+static int64_t WriteMissing(GOutStream& out, const GASaveTable* numbers, const GAObjectID& missing) {
+    const GAObjectID id = numbers ? numbers->GetIDOfMissing(missing) : GAObjectID();
+    return id.IsEmpty() ? out.Write(" null") : WriteReference(out, id);
+}
+
+int64_t GANativeIndirectReference::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler*) {
+    GAObjectID id = GetID();
+    if (LeadsNowhere()) return WriteMissing(out, numbers, id);
+    if (numbers && !numbers->IsIncremental() && !numbers->Find(id)) {
+        // Either an object that is nothing but a reference stood in between, or there is no object. In a file with new
+        // numbers the old one would lead to another object.
+        const GAObject object = Resolve();
+        if (!object.IsIndirect()) return WriteMissing(out, numbers, id);
+        id = object.GetID();
+    }
+    return WriteReference(out, GASaveTable::GetNewID(numbers, id));
 }

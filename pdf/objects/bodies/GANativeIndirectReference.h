@@ -6,7 +6,7 @@
 // containers sees references: reading follows them.
 //
 // A reference that was read from the file means an object of the file. Where that lists none, it is dead, also when a
-// created object takes the number later, and it is written as null.
+// created object takes the number later, and it is written as null (but see GASaveTable::KeepReferencesTo).
 class GANativeIndirectReference : public GAObjectNativeImp {
   public:
     GANativeIndirectReference(const GAObjectID& id, bool fromFile) : GAObjectNativeImp(id), fromFile_(fromFile) {}
