@@ -55,7 +55,8 @@ void GOAnnotation::Accept(GOVisitor& visitor) {
 void GOAnnotation::SetPage(GOPage* page) {
     page_ = page;
     const GNameKey key("P");
-    if (page && isNew_ && !dict_.Has(key)) dict_.Put(key, page->GetPageDict());
+    // Nothing can refer to a page that stands directly among the kids of its node.
+    if (page && isNew_ && !dict_.Has(key) && page->GetPageDict().IsIndirect()) dict_.Put(key, page->GetPageDict());
 }
 
 void GOAnnotation::ChangeEntry(GNameKey key, const std::function<void()>& change) {
