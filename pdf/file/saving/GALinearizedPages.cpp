@@ -15,6 +15,13 @@
 
 namespace {
 
+// Readers go on to the node above for a value of another type.
+GAObject GetInheritable(const GADict& dict, size_t index) {
+    constexpr std::array kTypes = {GAType::Dict, GAType::Array, GAType::Array, GAType::Number};
+    const GAObject value = dict.Get(GAGetInheritedPageKeys()[index]);
+    return value.GetType() == kTypes[index] ? value : GAObject();
+}
+
 const GNameKey& KidsKey() {
     static const GNameKey key("Kids");
     return key;
@@ -59,17 +66,15 @@ class PageTree {
   private:
     static void TakeInherited(const GADict& node, Inherited& inherited) {
         for (size_t i = 0; i < inherited.size(); ++i) {
-            const GNameKey key = GAGetInheritedPageKeys()[i];
-            if (const GAObject value = node.Get(key); !value.IsNull()) inherited[i] = value;
+            if (const GAObject value = GetInheritable(node, i); value.IsSet()) inherited[i] = value;
         }
     }
     static void PutInherited(const GADict& page, const Inherited& inherited) {
         for (size_t i = 0; i < inherited.size(); ++i) {
-            const GNameKey key = GAGetInheritedPageKeys()[i];
-            if (!inherited[i].IsSet() || !page.Get(key).IsNull()) continue;
+            if (!inherited[i].IsSet() || GetInheritable(page, i).IsSet()) continue;
             GAObject value = inherited[i];
             value.CopyToDoc(page.GetDoc(), false);
-            page.Put(key, value);
+            page.Put(GAGetInheritedPageKeys()[i], value);
         }
     }
 
