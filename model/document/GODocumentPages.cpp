@@ -15,6 +15,7 @@
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageTree.h"
 #include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GAIndirectEntry.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
@@ -168,7 +169,11 @@ GODocumentImp& GODocument::GetImp() {
 
 void GODocument::PushDownInheritedAttributes() {
     if (isTreePrepared_) return;
-    ChangePageTree([this] { GOPreparePageTree(GetPageTreeRoot()); });
+    ChangePageTree([this] {
+        // Its kids must name it as their parent.
+        GAMakeEntryIndirect(doc_.GetCatalog(), GNameKey("Pages"));
+        GOPreparePageTree(GetPageTreeRoot());
+    });
     isTreePrepared_ = true;
 }
 

@@ -10,6 +10,7 @@
 #include "pdf/file/reading/GAXRef.h"
 #include "pdf/file/saving/GALinearizedWriter.h"
 #include "pdf/file/saving/GAMergeEquivalent.h"
+#include "pdf/objects/values/GAIndirectEntry.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
@@ -127,12 +128,13 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
 }
 
 std::vector<GAObjectID> GADocWriter::PrepareToLinearize() {
-    static const GNameKey kRoot("Root"), kOutlines("Outlines");
+    static const GNameKey kRoot("Root"), kPages("Pages"), kOutlines("Outlines");
     const GADict catalog = factory_.GetCatalog();
     if (catalog.IsDirect() && !doc_.IsWritable()) return {};
     GAMakeStreamLengthsDirect(trailer_);
     // That has met every object. What follows copies values, and a copy no longer refers to what can't be read.
     factory_.GetLoader().CheckNothingIsLost();
+    if (doc_.IsWritable()) GAMakeEntryIndirect(catalog, kPages);
     const std::vector<GAObjectID> pages = GAFlattenPageTree(catalog);
     if (pages.empty()) return {};
     // Hints point at the outlines, and the catalog must be the first object. The document keeps the catalog that it

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <filesystem>
 #include <string>
 
@@ -92,6 +93,47 @@ TEST_P(RoundTripTest, LeavesASoundDocument) {
 INSTANTIATE_TEST_SUITE_P(, RoundTripTest, testing::ValuesIn(kJourneys),
                          [](const auto& test) { return test.param.name; });
 
+struct Oddity {
+    const char* name;
+    const char* sound;
+    const char* odd;
+    const char* steps;
+    // In what qpdf says of the result, or finds in these pages of it.
+    const char* shown;
+    const char* pages = "2";
+};
+
+const char* const kDirectRoot =
+    "/Pages << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 99 99] /Resources << >> >>";
+
+const Oddity kOddities[] = {
+    {"MissingPageInFull", "4 0 R] /Count", "4 0 R 90 0 R] /Count", "save", "(second page)"},
+    {"MissingPageInObjectStreams", "4 0 R] /Count", "4 0 R 90 0 R] /Count", "save-compressed save", "(second page)"},
+    {"ResourcesOfAnotherType", "/Contents 6 0 R", "/Contents 6 0 R /Resources []", "save-linearised", "/Helvetica"},
+    {"DirectRootLinearised", "/Pages 2 0 R", kDirectRoot, "save-linearised", "File is linearized"},
+    {"DirectRootEdited", "/Pages 2 0 R", kDirectRoot, "shuffle save", "(first page)", "1"},
+};
+
+class RoundTripOddityTest : public testing::TestWithParam<Oddity> {};
+
+TEST_P(RoundTripOddityTest, StaysReadable) {
+    constexpr int kQpdfErrors = 2;
+    const Oddity& oddity = GetParam();
+    std::string text = MakeText("(first page) Tj");
+    text.replace(text.find(oddity.sound), std::strlen(oddity.sound), oddity.odd);
+    const GTestFile in(GMakeTestPdf(text)), out("");
+    const TestCommand trip = RunRoundTrip(in, out, oddity.steps);
+    ASSERT_EQ(trip.code, 0) << trip.output;
+    const TestCommand check = RunQpdf("--check", out);
+    EXPECT_NE(check.code, kQpdfErrors) << check.output;
+    const TestCommand pages(std::string("qpdf --qdf --remove-unreferenced-resources=no --empty --pages ") +
+                            out.GetSystemPath() + " " + oddity.pages + " -- -");
+    EXPECT_NE((check.output + pages.output).find(oddity.shown), std::string::npos);
+}
+
+INSTANTIATE_TEST_SUITE_P(, RoundTripOddityTest, testing::ValuesIn(kOddities),
+                         [](const auto& test) { return test.param.name; });
+
 TEST(RoundTripSigningTest, VerifiesOnlyWhileAllSignaturesAreIntact) {
     const GTestFile in(GMakeTestPdf(MakeText(""))), out(""), identity("");
     const std::string path = identity.GetSystemPath(), sign = "sign=" + path;
@@ -106,6 +148,13 @@ TEST(RoundTripSigningTest, VerifiesOnlyWhileAllSignaturesAreIntact) {
     EXPECT_EQ(RunQpdf("--check", out).code, 0);
     EXPECT_EQ(RunRoundTrip(in, out, sign + " save " + sign + " save verify").output,
               "2450 signature not intact: Signature1\n");
+
+    const GTestFile directPage(GMakeTestPdf(R"(
+1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
+2 0 obj << /Type /Pages /Kids [<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] >>] /Count 1 >> endobj
+trailer << /Root 1 0 R >>
+)"));
+    EXPECT_EQ(RunRoundTrip(directPage, out, sign + " save-incremental verify").code, 0);
 }
 
 TEST(RoundTripFailureTest, LeavesTheFileAsItWas) {
