@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <stdexcept>
 #include <string>
 
 #include "foundation/streams/GBufferedInStreamDecorator.h"
@@ -83,6 +84,18 @@ INSTANTIATE_TEST_SUITE_P(
         StreamCase{"Buffered", [] { return std::make_unique<GBufferedInStreamDecorator>(Make("0123456789"), 4); },
                    "0123456789"}),
     [](const auto& test) { return test.param.name; });
+
+TEST(GPaddedInStream, PadsNoDamage) {
+    struct Damaged : GMemoryInStream {
+        using GMemoryInStream::GMemoryInStream;
+        int32_t Read(GBuffer& out, int32_t max) override {
+            const int32_t count = GMemoryInStream::Read(out, max);
+            return count > 0 ? count : throw std::runtime_error("damaged");
+        }
+    };
+    GPaddedInStream stream(std::make_unique<Damaged>(GBuffer("01234")), 4, 'x');
+    EXPECT_THROW(Read(stream, 8), std::runtime_error);
+}
 
 TEST(GMemoryInStream, StepsBack) {
     GMemoryInStream stream(GBuffer("0123456789"));

@@ -18,11 +18,10 @@ std::unique_ptr<GInStream> GPaddedInStream::Clone() {
 }
 
 int32_t GPaddedInStream::Read(GBuffer& out, int32_t max) {
-    int32_t read = source_->Read(out, max);
-    int32_t count = std::max(read, 0);
+    int32_t count = GReadFully(*source_, out, max);
     delivered_ += count;
     for (; count < max && delivered_ % blockSize_ != 0; ++count, ++delivered_) out.AppendByte(padByte_);
-    return count > 0 ? count : read;
+    return count > 0 ? count : -1;
 }
 
 void GPaddedInStream::Reset() {
