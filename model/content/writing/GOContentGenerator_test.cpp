@@ -199,6 +199,7 @@ const HiddenUseCase kHiddenUseCases[] = {
     {"Appearance", "0 0 1 1 re f", "", "Spot ", "/Annots [<< /Subtype /Stamp /Rect [0 0 9 9] /AP << /N 10 0 R >> >>]"},
     {"DefaultUnderPalette", "/I Do", "/XObject << /I 12 0 R >>", "DefaultRGB "},
     {"DefaultUnderSeparation", "/Spot cs 1 scn 0 0 1 1 re f", "", "DefaultRGB "},
+    {"DefaultUnderColorant", "/S sh", "/Shading << /S 16 0 R >>", "DefaultRGB "},
     {"DefaultUnderShadingPattern", "/Pattern cs /P scn 0 0 1 1 re f", "/Pattern << /P 14 0 R >>", "DefaultRGB "},
     {"DefaultInForm", "/X Do", "/XObject << /X 15 0 R >>", "DefaultRGB "},
     {"DefaultOfDeviceColor", "1 0 0 rg 0 0 1 1 re f", "", "DefaultRGB "},
@@ -233,6 +234,9 @@ TEST_P(GOHiddenUseTest, KeepsTheEntry) {
             "14 0 obj << /PatternType 2 /Shading << /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 9 0] /Function "
             "13 0 R >> >> endobj\n"
             "15 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n1 0 0 rg 0 0 1 1 re f\nendstream endobj\n"
+            "16 0 obj << /ShadingType 2 /Coords [0 0 9 0] /Function 17 0 R /ColorSpace [/DeviceN [/Ink] /DeviceGray "
+            "17 0 R << /Colorants << /Ink [/Separation /Ink /DeviceRGB 13 0 R] >> >>] >> endobj\n"
+            "17 0 obj << /FunctionType 2 /Domain [0 1] /N 1 >> endobj\n"
             "trailer << /Root 1 0 R >>");
         Write(*document);
         const GADict written = document->GetPage(0)->GetPageDict().GetDict(GNameKey("Resources"));

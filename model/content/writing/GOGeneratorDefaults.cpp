@@ -1,9 +1,11 @@
 #include "model/content/writing/GOGeneratorDefaults.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <vector>
 
 #include "colour/spaces/GOColor.h"
+#include "colour/spaces/GODeviceNSpace.h"
 #include "colour/spaces/patterns/GOShading.h"
 #include "foundation/messages/GException.h"
 #include "model/content/elements/GOContainer.h"
@@ -106,14 +108,31 @@ class Usage {
                        space->IsKindOf(GOType::UncoloredTilingColorSpace)) {
                 isDefaultUsed = true;
             }
+            if (space->GetType() == GOColorSpaceType::DeviceN) CountColorants(*space);
             isInDefault = isInDefault || std::ranges::count(defaults_, space) > 0;
         }
     } catch (const GAException&) {
         isDefaultUsed = true;
     }
 
+    // The spaces of single inks are written as they are, so a device space there means the default space.
+    void CountColorants(const GOColorSpaceResource& space) try {
+        if (!deviceNSpaces_.insert(&space).second) return;
+        auto& inks = const_cast<GODeviceNSpace&>(static_cast<const GODeviceNSpace&>(space));
+        GArray<GBuffer> names;
+        inks.GetColorantNames(names);
+        for (const GBuffer& name : names) {
+            for (const GOColorSpaceResource* ink = inks.GetColorantSpace(name); ink; ink = FindSpaceBelow(*ink)) {
+                if (ink->IsSameSpace(device_) || ink->IsSameSpace(default_)) isDefaultUsed = true;
+            }
+        }
+    } catch (const GAException&) {
+        isDefaultUsed = true;
+    }
+
     const GOColorSpaceResource &device_, &default_;
-    std::vector<const GOColorSpaceResource*> defaults_;  // of all families
+    std::unordered_set<const GOColorSpaceResource*> deviceNSpaces_;  // those whose colorants are counted
+    std::vector<const GOColorSpaceResource*> defaults_;              // of all families
 };
 
 bool StandsOn(const GOColorSpaceResource* space, const GOColorSpaceResource& other) try {
