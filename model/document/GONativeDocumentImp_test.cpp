@@ -7,6 +7,7 @@
 
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GTestDocument.h"
+#include "model/document/errors/GOException.h"
 #include "model/document/pages/GOPageImp.h"
 #include "model/document/pages/GOPageTree.h"
 #include "model/interactive/GOAnnotation.h"
@@ -200,6 +201,25 @@ TEST(GONativeDocumentImpTest, LetsNoUndoOrRedoTouchTheResourcesOfAWrittenPage) {
         document->GetPage(0)->RestoreContents();
         document->PurgePageCache();
         EXPECT_EQ(GPrintPage(*document), tree);
+    }
+}
+
+TEST(GONativeDocumentImpTest, LetsNoUndoOrRedoTouchAnAlternativeCropBox) {
+    for (const bool isSetFirst : {true, false}) {
+        GTestDocument document(kCatalog +
+                               "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 9 9] "
+                               "/CropBox [0 0 7 7] >> endobj\n3 0 obj << /Type /Page /Parent 2 0 R >> endobj" +
+                               kTrailer);
+        const GSharedObject<GOPage> page = document->GetPage(0);
+        const int32_t step = document->BeginUndoStep();
+        document->InsertNewPage(1, MakeBox(1));
+        if (!isSetFirst) document->Undo(step);
+        page->SetAltCropBox(MakeBox(3));
+        const GAObject alternative = page->GetPageDict().Get(GNameKey("CropBox"));
+        isSetFirst ? document->Undo(step) : document->Redo(step);
+        EXPECT_EQ(page->GetPageDict().Get(GNameKey("CropBox")), alternative);
+        page->RestoreCropBox();
+        EXPECT_EQ(page->GetBox(GOBox::Crop, false, GOPageSpace::User).GetWidth(), 7);
     }
 }
 

@@ -268,8 +268,9 @@ void PutNumber(const GADict& dict, const GNameKey& key, int32_t value) {
     dict.Put(key, GANumber(dict.GetDoc(), value, GAStorage::Direct));
 }
 
-// Indirect values are shared among the kids, and direct ones copied. A page keeps its Resources through undo and redo,
-// which changes nothing that it shows: writing back moves that entry unrecorded, so they would hit another one.
+// Indirect values are shared among the kids, and direct ones copied. A page keeps its Resources and CropBox through
+// undo and redo, which changes nothing that it shows: viewing modes replace these unrecorded, so they would hit other
+// ones.
 void PassOnAttributes(const GADict& node, const GADict& kid) {
     for (const GOInheritedAttribute& attribute : GOGetInheritedAttributes()) {
         const GNameKey& key = attribute.key;
@@ -278,7 +279,8 @@ void PassOnAttributes(const GADict& node, const GADict& kid) {
         const GADict holder = GOGetAttributeHolder(kid, key);
         if (attribute.IsUsable(holder.Get(key))) continue;
         std::optional<GAUndoSuspender> unrecorded;
-        if (key == GNameKey("Resources") && GOIsPage(kid)) unrecorded.emplace(kid.GetDoc());
+        if ((key == GNameKey("Resources") || key == GNameKey("CropBox")) && GOIsPage(kid))
+            unrecorded.emplace(kid.GetDoc());
         value.CopyToDoc(value.GetDoc(), false);
         holder.Put(key, value);
     }
