@@ -24,6 +24,10 @@
 
 namespace {
 
+// Pages that one import may find beyond those that the tree lists. Thirty nodes that each list the next one twice have
+// a page at a billion places.
+constexpr int32_t kMaxRepeatedPages = 1000;
+
 struct FlagScope {
     bool& flag;
     const bool before = std::exchange(flag, true);
@@ -219,7 +223,11 @@ int32_t GODocument::FindInsertionPoint(int32_t index) {
 int32_t GODocument::CountPagesFrom(int32_t first, int32_t limit) const {
     const GADict root = GetPageTreeRoot();
     int32_t count = 0;
-    while (count < limit && GOFindPageInTree(root, ToPDFIndex(GToInt32(int64_t(first) + count))).IsSet()) ++count;
+    size_t listed = 0;
+    while (count < limit && GOFindPageInTree(root, ToPDFIndex(GToInt32(int64_t(first) + count))).IsSet()) {
+        if (++count == kMaxRepeatedPages) listed = GOGetAllPages(root).size();
+        if (size_t(count) > listed + kMaxRepeatedPages) throw GOSimpleException(kGOPageNotInserted);
+    }
     return count;
 }
 

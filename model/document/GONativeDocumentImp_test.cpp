@@ -223,6 +223,48 @@ TEST(GONativeDocumentImpTest, LetsNoUndoOrRedoTouchAnAlternativeCropBox) {
     }
 }
 
+// Each node lists the next one twice, so that one page stands at 2 to the power of levels places.
+std::string MakeDoublingTree(int32_t levels) {
+    std::string text = kCatalog;
+    for (int32_t i = 0; i < levels; ++i) {
+        const std::string kid = std::to_string(i + 3) + " 0 R ";
+        text += std::to_string(i + 2) + " 0 obj << /Type /Pages /Kids [" + kid + kid + "] /Count " +
+                std::to_string(1 << (levels - i)) + " >> endobj\n";
+    }
+    return text + std::to_string(levels + 2) + " 0 obj << /Type /Page /MediaBox [0 0 7 9] >> endobj" + kTrailer;
+}
+
+TEST(GONativeDocumentImpTest, SavesAndEditsATreeThatDeclaresABillionPages) {
+    for (const uint32_t flags : {uint32_t{0}, uint32_t{GADocSaveParams::kLinearize}}) {
+        GTestDocument document(MakeDoublingTree(30));
+        GADocSaveParams params;
+        params.flags = flags;
+        document->Save(params);
+        document->ImportPages(0, *document, 0, 1);
+        document->DeletePage(1);
+        EXPECT_EQ(GetWidths(*document), (std::vector{7, 7}));
+    }
+}
+
+TEST(GONativeDocumentImpTest, ImportsRepeatedNodesOnlyWithinReason) {
+    GTestDocument document(GMakePageText("")), few(MakeDoublingTree(2)), billion(MakeDoublingTree(30));
+    document->ImportPages(1, *few, 0, INT32_MAX);
+    EXPECT_THROW(document->ImportPages(1, *billion, 0, INT32_MAX), GOException);
+    EXPECT_EQ(document->GetPageCount(), 5);
+}
+
+TEST(GONativeDocumentImpTest, TakesNodesThatShareTheirKidsForOne) {
+    GTestDocument document(kCatalog +
+                           "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 7 9] >> endobj\n"
+                           "3 0 obj << /Kids 5 0 R /Count 1 >> endobj 4 0 obj << /Kids 5 0 R /Count 1 >> endobj\n"
+                           "5 0 obj [6 0 R] endobj 6 0 obj << /Kids [7 0 R] /Count 1 >> endobj\n"
+                           "7 0 obj << /Type /Page >> endobj" +
+                           kTrailer);
+    document->InsertNewPage(0, MakeBox(1));
+    EXPECT_EQ(GetWidths(*document), (std::vector{1, 7}));
+    EXPECT_EQ(CheckNode(GetRoot(*document)), 2);
+}
+
 TEST(GONativeDocumentImpTest, GivesACopyItsOwnGroup) {
     GTestDocument document(GMakePageText(""));
     const GSharedObject<GOPage> page = document->GetPage(0);

@@ -69,6 +69,12 @@ GADict FindByCounts(GADict node, int32_t index) {
     return {};
 }
 
+// What tells a node from others. Nodes that share one array of kids are as good as one node that is listed again.
+GAObject GetIdentity(const GADict& dict) {
+    const GAArray kids = GOIsPage(dict) ? GAArray() : GOGetPageTreeKids(dict);
+    return kids.IsSet() ? GAObject(kids) : GAObject(dict);
+}
+
 // The first page, in their order, that is the wanted one.
 template <class IsWanted>
 GADict FindLeaf(const GADict& root, IsWanted&& isWanted) {
@@ -78,7 +84,7 @@ GADict FindLeaf(const GADict& root, IsWanted&& isWanted) {
     };
     if (GOIsPage(root)) return isWanted(root) ? root : GADict();
     // Held, so that no other object can take the place of one that was seen.
-    std::unordered_set<GAObject, GAObjectIdentityHash> seen = {root};
+    std::unordered_set<GAObject, GAObjectIdentityHash> seen = {GetIdentity(root)};
     std::vector<Level> levels = {{GOGetPageTreeKids(root)}};
     while (!levels.empty()) {
         Level& level = levels.back();
@@ -90,7 +96,7 @@ GADict FindLeaf(const GADict& root, IsWanted&& isWanted) {
         if (!kid.IsSet()) continue;
         if (GOIsPage(kid)) {
             if (isWanted(kid)) return kid;
-        } else if (levels.size() < size_t(kMaxPageTreeDepth) && seen.insert(kid).second) {
+        } else if (levels.size() < size_t(kMaxPageTreeDepth) && seen.insert(GetIdentity(kid)).second) {
             levels.push_back({GOGetPageTreeKids(kid)});
         }
     }
@@ -248,7 +254,7 @@ namespace {
 
 class PageTreePreparation {
   public:
-    explicit PageTreePreparation(const GADict& root) : seen_{root} {}
+    explicit PageTreePreparation(const GADict& root) : seen_{GetIdentity(root)} {}
 
     // Answers how many pages there are below the node.
     int32_t Prepare(const GADict& node);
@@ -294,7 +300,7 @@ void RemoveAttributes(const GADict& node) {
 
 GADict PageTreePreparation::GetKid(const GAArray& kids, int32_t index) {
     const GADict kid = GAAsDict(kids.Get(index));
-    if (!kid.IsSet() || seen_.insert(kid).second) return kid;
+    if (!kid.IsSet() || seen_.insert(GetIdentity(kid)).second) return kid;
     if (!GOIsPage(kid)) return {};
     // Two pages with one dictionary: each needs its own to be moved.
     const GADict copy = GOCopyPageDict(kid);
@@ -310,6 +316,7 @@ int32_t PageTreePreparation::Prepare(const GADict& node) {
     if (!kids.IsSet()) {
         kids = GAArray(doc, GAStorage::Direct);
         node.Put(GetKeys().kids, kids);
+        seen_.insert(kids);
     }
     int64_t pages = 0;
     for (int32_t i = 0; i < kids.GetCount();) {
