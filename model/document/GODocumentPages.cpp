@@ -14,6 +14,7 @@
 #include "model/document/errors/GOHandles.h"
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageTree.h"
+#include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/objects/document/GADocMessages.h"
 #include "pdf/objects/values/GAIndirectEntry.h"
 #include "pdf/objects/values/GALenientReading.h"
@@ -314,7 +315,11 @@ void GODocument::ImportPages(int32_t index, GODocument& source, int32_t first, i
         CheckPermissions(kGOChangePages);
         const FlagScope importing{isImporting_};
         if (first < 0) count = GToInt32(int64_t(count) + std::exchange(first, 0));
+        // A page that can't be parsed on the way would be left out, or another one taken for it.
+        GAObjectLoader& loader = static_cast<GANativeObjectFactory&>(source.doc_.RequireObjectFactory()).GetLoader();
+        loader.ForgetFailures();
         count = source.CountPagesFrom(first, count);
+        loader.CheckNothingIsLost();
         index = SettleInsertionIndex(index);
         const GADocInsertPagesMessage message{doc_, index - 1, source.doc_, first, first + count - 1};
         GSignal<GADocInsertPagesMessage>::Get(GASignalWillInsertPages).Send(message);

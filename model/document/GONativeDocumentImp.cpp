@@ -10,6 +10,7 @@
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageLabel.h"
 #include "model/document/pages/GOPageTree.h"
+#include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -122,7 +123,14 @@ bool HasPlace(const GADict& page) {
 class PageImportStrategy : public GADeepCloneStrategy {
   public:
     PageImportStrategy(const GADoc& source, const GADoc& target)
-        : sourcePages_(source.GetCatalog().GetDict(GetKeys().pages)), target_(target) {}
+        : sourcePages_(source.GetCatalog().GetDict(GetKeys().pages)),
+          loader_(static_cast<GANativeObjectFactory&>(source.RequireObjectFactory()).GetLoader()),
+          target_(target) {
+        loader_.ForgetFailures();
+    }
+
+    // What couldn't be parsed reads as null, and was copied so. Throws as a full save of the source would.
+    void CheckNothingIsLost() const { loader_.CheckNothingIsLost(); }
 
     GACloneAction GetElementAction(const GAObject& element) override {
         return IsOtherPage(element) ? GACloneAction::Replace : GACloneAction::Clone;
@@ -143,10 +151,19 @@ class PageImportStrategy : public GADeepCloneStrategy {
         if (GAIsName(type, "Page") || GAIsName(type, "Pages")) return true;
         const bool mayBePage =
             dict.Has(GetKeys().parent) || dict.Has(GNameKey("MediaBox")) || dict.Has(GNameKey("Resources"));
-        return mayBePage && !dict.Has(GNameKey("Subtype")) && sourcePages_.Holds(dict);
+        return mayBePage && !dict.Has(GNameKey("Subtype")) && IsInTree(dict);
+    }
+
+    // Damage elsewhere in the tree costs these pages nothing.
+    bool IsInTree(const GADict& dict) {
+        CheckNothingIsLost();
+        const bool isHeld = sourcePages_.Holds(dict);
+        loader_.ForgetFailures();
+        return isHeld;
     }
 
     GOPagePlaces sourcePages_;
+    GAObjectLoader& loader_;
     const GADoc target_;
 };
 
@@ -234,6 +251,7 @@ int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int3
         strategy.AddClone(page->GetPageDict(), copy->GetPageDict());
     }
     for (size_t i = 0; i < pages.size(); ++i) CopyPage(pages[i]->GetPageDict(), copies[i], strategy);
+    strategy.CheckNothingIsLost();
     for (size_t i = 0; i < copies.size(); ++i) InsertIntoTree(index + int32_t(i), copies[i]);
     WriteLabels(document_, index, labels);
     return int32_t(copies.size());

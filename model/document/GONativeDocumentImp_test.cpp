@@ -265,6 +265,22 @@ TEST(GONativeDocumentImpTest, TakesNodesThatShareTheirKidsForOne) {
     EXPECT_EQ(CheckNode(GetRoot(*document)), 2);
 }
 
+// The first page makes the import ask the whole tree, where it meets the third.
+TEST(GONativeDocumentImpTest, RefusesToImportAPageThatWouldLoseSomething) {
+    GTestDocument document(GMakePageText(""));
+    GTestDocument source(kCatalog +
+                         "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R 5 0 R] /Count 3 /MediaBox [0 0 7 9] >> endobj\n"
+                         "3 0 obj << /Type /Page /Parent 2 0 R /Absent 9 0 R /Other << /Resources 1 >> >> endobj\n"
+                         "4 0 obj << /Type /Page /Parent 2 0 R /Contents 6 0 R /Other << /Resources 1 >> >> endobj\n"
+                         "5 0 obj << /Type /Page /X ) >> endobj\n"
+                         "6 0 obj << /X ) /Length 1 >> stream\nq\nendstream endobj" +
+                         kTrailer);
+    EXPECT_THROW(document->ImportPages(1, *source, 1, 1), GOException);
+    EXPECT_THROW(document->ImportPages(1, *source, 2, 1), GOException);
+    document->ImportPages(1, *source, 0, 1);
+    EXPECT_EQ(GetWidths(*document), (std::vector{100, 7}));
+}
+
 TEST(GONativeDocumentImpTest, GivesACopyItsOwnGroup) {
     GTestDocument document(GMakePageText(""));
     const GSharedObject<GOPage> page = document->GetPage(0);
