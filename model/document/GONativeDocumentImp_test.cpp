@@ -281,6 +281,27 @@ TEST(GONativeDocumentImpTest, RefusesToImportAPageThatWouldLoseSomething) {
     EXPECT_EQ(GetWidths(*document), (std::vector{100, 7}));
 }
 
+// Containers that stand alone accept a direct value that another one holds.
+TEST(GONativeDocumentImpTest, EncryptsASharedStringForEachObjectThatHoldsIt) {
+    GTestDocument document(GMakePageText(""));
+    const GADoc doc = document->GetGADoc();
+    const GNameKey key("Shared");
+    const GAString shared(doc, GBuffer("secret"), GAStorage::Direct);
+    const GAArray first(doc, GAStorage::Direct), second(doc, GAStorage::Direct);
+    first.Append(shared);
+    second.Append(shared);
+    doc.GetCatalog().Put(key, first);
+    GetRoot(*document).Put(key, second);
+    GADocSaveParams params;
+    params.SetSecuritySettings({.level = 3, .printing = 3, .changes = 6, .copying = 2, .metadata = 1});
+    params.SetUserPassword(GBuffer());
+    params.SetOwnerPassword(GBuffer("owner"));
+    document->Save(params);
+    for (const GADict& holder : {doc.GetCatalog(), GetRoot(*document)}) {
+        EXPECT_EQ(holder.GetArray(key).GetString(0).GetBytes().GetView(), "secret");
+    }
+}
+
 TEST(GONativeDocumentImpTest, GivesACopyItsOwnGroup) {
     GTestDocument document(GMakePageText(""));
     const GSharedObject<GOPage> page = document->GetPage(0);

@@ -114,6 +114,8 @@ bool GAObjectNativeImp::IsUnshared() const {
 int64_t GAObjectNativeImp::WriteObject(GOutStream& out, GASaveTable* numbers,
                                        const GAStandardSecurityHandler* encryption) {
     if (id_.IsDirect() || AsReference()) return WriteTo(out, numbers, encryption);
+    // Containers that stood alone may have come to share a direct value, which then has the other's number or none.
+    if (encryption) SetObjectNumber(GAObjectID(id_));
     const GAObjectID id = GASaveTable::GetNewID(numbers, id_);
     GBuffer header("\r");
     header += GBuffer(id.GetNumber());
