@@ -14,8 +14,12 @@ inline constexpr int32_t kMaxNestedColorSpaces = 8;    // PDF allows a pattern o
 inline constexpr int32_t kMaxNestedFunctions = 32;     // stitched functions in one another
 inline constexpr int32_t kMaxCalculatorNesting = 128;  // braces in a calculator function
 
-// Forms parsed for one page. Thirty forms that each draw the next one twice ask for a billion; maps with a symbol for
-// every tree come to some ten thousand.
+// Pages that one import may find beyond those that the tree lists. Thirty nodes that each list the next one twice have
+// a page at a billion places.
+inline constexpr int32_t kMaxRepeatedPages = 1000;
+
+// Forms inside forms for one page. Thirty forms that each draw the next one twice ask for a billion; maps with a symbol
+// for every tree come to some ten thousand.
 inline constexpr int32_t kMaxFormsPerPage = 50'000;
 
 // Each filter reads the one below it, in one nest of calls.

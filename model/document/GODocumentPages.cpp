@@ -25,10 +25,6 @@
 
 namespace {
 
-// Pages that one import may find beyond those that the tree lists. Thirty nodes that each list the next one twice have
-// a page at a billion places.
-constexpr int32_t kMaxRepeatedPages = 1000;
-
 struct FlagScope {
     bool& flag;
     const bool before = std::exchange(flag, true);
