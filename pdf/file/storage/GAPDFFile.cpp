@@ -23,6 +23,20 @@ size_t FindPostScriptHeader(std::string_view start) {
     return mark != std::string_view::npos && mark < nextComment ? header : std::string_view::npos;
 }
 
+// Storage in blocks fills files up with zeros. If they counted as damage, nothing could be appended to such a file, and
+// every save would cost its signatures.
+int64_t SkipPadding(GAPDFFile& file, int64_t end) {
+    for (GBuffer bytes; end > 0;) {
+        const int64_t start = std::max<int64_t>(end - kTrailerBlock, 0);
+        file.Seek(start);
+        file.Read(bytes, static_cast<int32_t>(end - start));
+        const size_t last = bytes.GetView().find_last_not_of('\0');
+        if (last != std::string_view::npos) return start + static_cast<int64_t>(last) + 1;
+        end = start;
+    }
+    return 0;
+}
+
 }  // namespace
 
 int64_t GAPDFFile::CheckHeader() {
@@ -39,6 +53,7 @@ int64_t GAPDFFile::CheckHeader() {
 }
 
 int64_t GAPDFFile::FindLastStartXRef(int64_t end) {
+    end = SkipPadding(*this, end);
     const int64_t start = std::max<int64_t>(end - kEndWindow, 0);
     GBuffer bytes;
     Seek(start);

@@ -44,6 +44,8 @@ TEST(GAPDFFile, FindsTheNewestCrossReference) {
         {"startxref\n-5", kFails},
         {"startxref", kFails},
         {"startxref 9" + std::string(1020, ' '), kFails},
+        {"startxref 9 %%EOF" + std::string(9000, '\0'), 9},
+        {std::string(9000, '\0'), kFails},
         {"no such word", kFails},
     };
     for (const auto& [bytes, offset] : cases) {
