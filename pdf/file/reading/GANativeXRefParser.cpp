@@ -48,8 +48,11 @@ class GANativeXRefParser::Entries {
         return true;
     }
 
+    uint64_t GetType() const { return widths_[0] == 0 ? 1 : fields_[0]; }
+    bool IsInUse() const { return GetType() == 1 || GetType() == 2; }
+
     GAXRefTable::Statement GetStatement() const {
-        const uint64_t type = widths_[0] == 0 ? 1 : fields_[0];
+        const uint64_t type = GetType();
         if (type > 2) throw GASimpleException(kGAErrorCorruptXRef);
         return {.generation = static_cast<uint16_t>(fields_[2]),
                 .offset = static_cast<int64_t>(fields_[1]),
@@ -100,6 +103,10 @@ void GANativeXRefParser::ReadEntries(const GADict& dict, Entries entries) {
             if (!entries.Next()) return;
             GetXRef().AddEntry(number, entries.GetStatement());
         }
+    }
+    // Behind a "Size" that is too small there are objects that a save would lose. Mere padding must free none.
+    for (int64_t number = size; !hasIndex && size > 0 && entries.Next(); ++number) {
+        if (entries.IsInUse()) GetXRef().AddEntry(number, entries.GetStatement());
     }
 }
 

@@ -146,6 +146,15 @@ TEST(GANativeXRefParser, RefusesWhatCanNotBe) {
     for (const auto& [text, code] : cases) EXPECT_EQ(GAXRefReading(text).GetFailure(), code) << text;
 }
 
+TEST(GANativeXRefParser, ObjectsBeyondTheSizeAreListed) {
+    GAXRefReading reading(MakeStream("/Size 1/W[1 1 1]", "000000 010700 000000 020100 FFFFFF"));
+    GAXRefOriginal& xref = reading.Read();
+    EXPECT_EQ(xref.GetByteOffset({1, 0}), 7);
+    EXPECT_FALSE(xref.SpeaksOf(2));
+    EXPECT_TRUE(xref.IsCompressed({3, 0}));
+    EXPECT_FALSE(xref.SpeaksOf(4));
+}
+
 TEST(GANativeXRefParser, HugeNumbersCostNothing) {
     GAXRefReading reading(MakeStream("/Size 1/Index[0 1 500000000 2000000000]/W[1 2 1]", "010009000100070001000800"));
     GAXRefOriginal& xref = reading.Read();
