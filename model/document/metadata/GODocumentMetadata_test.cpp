@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
-#include <regex>
+#include <algorithm>
+#include <sstream>
 
 #include "foundation/GLimits.h"
 #include "foundation/containers/GPair.h"
@@ -55,11 +56,20 @@ std::string GetInfo(GODocument& document, const char* key) {
     return value.IsNull() ? "none" : Text(value.ToString().GetText());
 }
 
+std::string Replace(std::string text, std::string_view what, std::string_view with) {
+    return text.replace(text.find(what), what.size(), with);
+}
+
 // As it is stored, but without indentation and with single quotes.
 std::string GetPacket(GODocument& document) {
     GBuffer bytes;
     document.GetGADoc().GetCatalog().GetStream(GNameKey("Metadata")).GetStream(false)->Read(bytes, 100000);
-    std::string text = std::regex_replace(std::string(bytes.GetView()), std::regex(">\\s+<"), "><");
+    std::string text;
+    for (const char c : bytes.GetView()) {
+        const size_t last = c == '<' ? text.find_last_not_of(" \t\r\n") : text.npos;
+        if (last != text.npos && text[last] == '>') text.resize(last + 1);
+        text += c;
+    }
     std::ranges::replace(text, '"', '\'');
     return text;
 }
@@ -157,9 +167,10 @@ TEST(DocumentMetadata, IsReadByOthersAfterEachKindOfSave) {
         const std::string info = AskPoppler(*document, "-enc UTF-8 -isodates"), packet = AskPoppler(*document, "-meta");
         EXPECT_THAT(info, HasSubstr(title));
         EXPECT_THAT(packet, HasSubstr("\"x-default\">" + title + "<"));
-        std::smatch date;
-        ASSERT_TRUE(std::regex_search(info, date, std::regex("ModDate: +(\\S+)")));
-        EXPECT_THAT(packet, HasSubstr("<xmp:ModifyDate>" + date.str(1)));
+        std::string date;
+        std::istringstream(info.substr(info.find("ModDate:") + 8)) >> date;
+        ASSERT_THAT(date, HasSubstr("T"));
+        EXPECT_THAT(packet, HasSubstr("<xmp:ModifyDate>" + date));
     }
 }
 
@@ -225,9 +236,7 @@ TEST(DocumentMetadata, APacketThatCannotBeReadKeepsItsBytes) {
 }
 
 TEST(DocumentMetadata, AnInfoThatIsNoDictionaryStays) {
-    const auto spoil = [](const std::string& text) {
-        return std::regex_replace(text, std::regex("/Info 5 0 R"), "/Info [7]");
-    };
+    const auto spoil = [](const std::string& text) { return Replace(text, "/Info 5 0 R", "/Info [7]"); };
     GTestDocument document(spoil(MakeText("", MakePacket(""))));
     document->SetInfo(GNameKey("Title"), "title");
     document->Save({});
@@ -272,7 +281,7 @@ TEST(DocumentMetadata, PartsOfVariablePrintBecomeSuspectAndDamageStopsNoSave) {
     EXPECT_TRUE(part.GetDict(GNameKey("DPM")).Has(GNameKey("GTS_Suspect")));
     EXPECT_THAT(GetPacket(*document), HasSubstr("<pdfvtid:GTS_PDFVTModDate>20"));
 
-    GTestDocument damaged(std::regex_replace(MakeText("", packet, "", "/DPartRoot 5"), std::regex("/Count 1"), ""));
+    GTestDocument damaged(Replace(MakeText("", packet, "", "/DPartRoot 5"), "/Count 1", ""));
     EXPECT_NO_THROW(damaged->Save({}));
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "fonts/access/GFTestType1Fonts.h"
 #include "model/document/errors/GOException.h"
 #include "model/resources/fonts/GOPageFonts.h"
