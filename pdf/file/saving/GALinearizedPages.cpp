@@ -131,7 +131,7 @@ std::vector<GAObject> GetValues(const GAObject& container) {
     return values;
 }
 
-// A file's specification names its versions for several systems, and files that go with these.
+// A file specification names versions for several systems, and files that go with these.
 std::vector<GAObject> GetEmbeddedFiles(const GAObject& object) {
     if (!GAIsName(GetEntry(object, "Type"), "Filespec")) return {};
     std::vector<GAObject> files = GetValues(GetEntry(object, "EF"));

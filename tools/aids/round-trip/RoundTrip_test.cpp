@@ -73,6 +73,10 @@ const Journey kJourneys[] = {
     {"OneAfterTheOther", "shuffle save-compressed save-linearised save-encrypted write-back save-incremental", "AESv2"},
 };
 
+void PrintTo(const Journey& journey, std::ostream* out) {
+    *out << journey.name;
+}
+
 class RoundTripTest : public testing::TestWithParam<Journey> {};
 
 TEST_P(RoundTripTest, LeavesASoundDocument) {
