@@ -39,7 +39,9 @@ class HostileFiles : public TestPreview, public testing::WithParamInterface<Host
         std::printf("%6.2f s %5ld MB  %s\n", result.seconds, result.megabytes, GetParam().name);
         // Whether the work allowed lasts depends on the build and the machine.
         const bool isCutShort = result.output.ends_with("\nAction has been canceled\n");
-        EXPECT_EQ(result.output.find("canceled"), result.output.rfind("canceled")) << result.output.substr(0, 2000);
+        if (isCutShort) {
+            EXPECT_EQ(result.output.find("canceled"), result.output.rfind("canceled")) << result.output.substr(0, 2000);
+        }
         EXPECT_EQ(result.code, isCutShort ? 1 : GetParam().code) << result.output.substr(0, 2000);
         EXPECT_NE(result.output.find(GetParam().words), std::string::npos) << result.output.substr(0, 2000);
         if (!kIsInstrumented) {

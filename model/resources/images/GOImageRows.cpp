@@ -132,6 +132,7 @@ bool GOImageRows::ReadBlock() {
     try {
         return stream_->Read(block_, rows * rowSize_) > 0;
     } catch (const GException&) {
+        if (GWorkBudget::IsSpent()) throw;
         GODefaultExHandler().HandleCurrent();
         block_.SetLength(0);
         return false;
