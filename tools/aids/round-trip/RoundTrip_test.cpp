@@ -118,6 +118,10 @@ const Oddity kOddities[] = {
     {"DirectRootEdited", "/Pages 2 0 R", kDirectRoot, "shuffle save", "(first page)", "1"},
 };
 
+void PrintTo(const Oddity& oddity, std::ostream* out) {
+    *out << oddity.name;
+}
+
 class RoundTripOddityTest : public testing::TestWithParam<Oddity> {};
 
 TEST_P(RoundTripOddityTest, StaysReadable) {
