@@ -1,5 +1,7 @@
 #include "platform/messaging/GIPCChannel.h"
 
+#include <sys/stat.h>
+
 #include <set>
 
 #include "platform/TestProcess.h"
@@ -58,6 +60,13 @@ TEST_F(GIPCChannelTest, TakesWhatFitsAndNoByteMore) {
     payload.AppendByte('x');
     EXPECT_FALSE(mailbox->PostMessage(1, 1, payload));
     EXPECT_TRUE(ReadAll(*mailbox).IsEmpty());
+}
+
+TEST_F(GIPCChannelTest, HasItsMemoryFromTheStart) {
+    const auto mailbox = Create();
+    struct stat status;
+    ASSERT_EQ(stat(GetFile("TesShD").c_str(), &status), 0);
+    EXPECT_GE(512 * status.st_blocks, status.st_size);
 }
 
 TEST_F(GIPCChannelTest, KeepsMessagesThatComeWhileOthersAreDealtWith) {

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 #include <utility>
 
@@ -22,8 +23,12 @@ bool PUNIXSharedSegment::Create() {
     return IsOpen();
 }
 
+// A size alone would promise memory that may not be there, and the first who touched it would be killed.
 bool PUNIXSharedSegment::SetSize(int64_t size) {
-    return ftruncate(descriptor_, size) == 0;
+    int error;
+    do error = posix_fallocate(descriptor_, 0, size);
+    while (error == EINTR);
+    return error == 0;
 }
 
 int64_t PUNIXSharedSegment::GetSize() const {

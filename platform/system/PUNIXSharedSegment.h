@@ -20,6 +20,7 @@ class PUNIXSharedSegment : GNonCopyable {
     // Both answer whether this call did it; Create refuses a name that is taken.
     bool OpenExisting();
     bool Create();
+    // Takes all the memory at once; false when there isn't as much.
     bool SetSize(int64_t size);
     int64_t GetSize() const;
     // Null when the segment is smaller or can't be mapped. Replaces an earlier mapping.
