@@ -56,6 +56,15 @@ bool CreatePrivateFile(const std::string& path) {
     return file >= 0;
 }
 
+// Texts cut in the middle of a character may end with half a surrogate pair. No JSON may hold one, and a service that
+// refuses a batch gets no other before it.
+std::string ReplaceLoneSurrogates(std::string_view utf8) {
+    std::string sound(utf8);
+    for (size_t at = 0; (at = sound.find('\xED', at)) != sound.npos; at += 3)
+        if (at + 1 < sound.size() && static_cast<uint8_t>(sound[at + 1]) >= 0xA0) sound.replace(at, 3, "\uFFFD");
+    return sound;
+}
+
 }  // namespace
 
 void GsaEventQueue::Closer::operator()(sqlite3* database) const {
@@ -101,8 +110,10 @@ bool GsaEventQueue::Execute(const char* sql, Arguments arguments, std::string* a
     sqlite3_stmt* statement = nullptr;
     int result = sqlite3_prepare_v2(database_.get(), sql, -1, &statement, nullptr);
     int index = 0;
-    for (const std::string_view argument : arguments)
-        sqlite3_bind_text(statement, ++index, argument.data(), static_cast<int>(argument.size()), SQLITE_STATIC);
+    for (const std::string_view argument : arguments) {
+        const std::string text = ReplaceLoneSurrogates(argument);
+        sqlite3_bind_text(statement, ++index, text.data(), static_cast<int>(text.size()), SQLITE_TRANSIENT);
+    }
     if (result == SQLITE_OK) result = sqlite3_step(statement);
     if (result == SQLITE_ROW && answer) {
         const void* text = sqlite3_column_blob(statement, 0);

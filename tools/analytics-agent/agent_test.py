@@ -35,7 +35,7 @@ class Service:
 
         class Handler(http.server.BaseHTTPRequestHandler):
             def do_POST(self):
-                body = json.loads(gzip.decompress(self.rfile.read(int(self.headers["Content-Length"]))))
+                body = json.loads(gzip.decompress(self.rfile.read(int(self.headers["Content-Length"]))).decode())
                 status = service.take(self.headers["Idempotency-Key"], body)
                 time.sleep(service.delay)
                 self.send_response(status)
@@ -110,7 +110,8 @@ class AgentTest(unittest.TestCase):
     def post(self, agent, *messages):
         lines = "".join(f"{message[0]} {message[1]}\n" if isinstance(message, tuple) else f"{message}\n"
                         for message in messages)
-        return subprocess.run([PROGRAMS + "/post-messages", str(agent.pid)], input=lines, text=True, check=True)
+        return subprocess.run([PROGRAMS + "/post-messages", str(agent.pid)], input=lines.encode(errors="surrogatepass"),
+                              check=True)
 
     def opening(self, privacy=2):
         values = ["1.0", "77", "product", self.url, self.storage, "Pro", "en"]
@@ -143,6 +144,12 @@ class AgentTest(unittest.TestCase):
                 for event in events:
                     self.assertEqual((event["category"], event["name"]), ("menu", 'open "é"'))
                     self.assertEqual(self.service.batches[0]["product"]["version"], "1.0")
+
+    def test_sends_sound_text_only(self):
+        """A service may refuse a batch for one broken character, and would then never get another."""
+        self.run_session((PROPERTY, '"1" "\udc00\ud83d"'), (EVENT, '"한글" "half \ud83d"'))
+        self.assertEqual([(event["category"], event["name"], event["properties"]) for event in self.service.events()],
+                         [("한글", "half \ufffd", {"1": "\ufffd\ufffd"})])
 
     def test_keeps_everything_private(self):
         agent = self.start_agent()
