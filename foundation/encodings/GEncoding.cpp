@@ -51,7 +51,7 @@ int32_t GCustomEncoding::ConvertFrom(const GBuffer& in, GEncoding* source, GBuff
     out.SetLength(0);
     GBuffer utf16;
     int32_t status = source->ToUnicode(in, utf16);
-    if (status == kExact) status = FromUnicode(utf16, out);
+    if (status != kFailed) status = std::max(status, FromUnicode(utf16, out));
     return status == kExact || ConvertByGlyphNames(in, source, out) ? kExact : status;
 }
 

@@ -194,6 +194,11 @@ TEST(GString, TellsWhetherAnEncodingHoldsAllOfIt) {
     EXPECT_EQ(out, "\x80");
     EXPECT_EQ(text.Encode(out, GMacRomanEncoding::GetGlobal()), GEncoding::kSubstituted);
     EXPECT_EQ(out, "@");
+    for (GEncoding* encoding : {static_cast<GEncoding*>(GUTF8Encoding::GetGlobal()),
+                                static_cast<GEncoding*>(GWinAnsiEncoding::GetGlobal())}) {
+        EXPECT_EQ(GString("one strange \xE4").Encode(out, encoding), GEncoding::kSubstituted);
+        EXPECT_EQ(out, "one strange @");
+    }
     EXPECT_TRUE(text.EncodeFirstLossless(out));
     EXPECT_EQ(out, "\x80");
     EXPECT_FALSE(text.EncodeFirstLossless(out, {GASCIIEncoding::GetGlobal(), GMacRomanEncoding::GetGlobal()}));
