@@ -43,7 +43,7 @@ int32_t GBufferedInStreamDecorator::Read(GBuffer& out, int32_t max) {
 int32_t GBufferedInStreamDecorator::Unread(int32_t count) {
     int32_t back = std::clamp(count, 0, position_);
     position_ -= back;
-    if (back < count && !steppedBack_) {
+    if (back < count && !steppedBack_ && !previous_.IsEmpty()) {
         current_.Swap(previous_);
         steppedBack_ = true;
         int32_t further = std::min(current_.GetLength(), count - back);

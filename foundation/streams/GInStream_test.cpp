@@ -112,7 +112,9 @@ TEST(GMemoryInStream, StepsBack) {
 TEST(GBufferedInStreamDecorator, StepsBackOverTwoBlocks) {
     GMemoryInStream source(GBuffer("0123456789"));
     GBufferedInStreamDecorator stream(source, 4);
-    EXPECT_EQ(Read(stream, 6), "012345");
+    EXPECT_EQ(stream.Unread(1), 0);
+    EXPECT_EQ(stream.ReadByte(), '0');
+    EXPECT_EQ(Read(stream, 5), "12345");
     EXPECT_EQ(stream.Unread(5), 5);
     EXPECT_EQ(Read(stream, 3), "123");
     EXPECT_EQ(Read(stream, 100), "456789");
