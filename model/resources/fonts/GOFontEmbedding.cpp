@@ -208,10 +208,11 @@ std::map<int32_t, GBuffer> FindMisledCodes(GFEncodingSimple& encoding, const GFF
         int32_t gid = 0;
         std::string drawn, chosen;
         if (!encoding.GetGID(MakeCode(code), gid) || !encoding.GetFontRef().GetGlyphName(gid, 0, drawn)) continue;
-        if (const GBuffer* name = encoding.GetDifferences().Find(static_cast<uint8_t>(code))) {
-            chosen = name->GetView();
-        } else if (GOIsNamedEncoding(encoding.GetBaseEncodingName())) {
-            continue;
+        const auto byte = static_cast<uint8_t>(code);
+        if (encoding.GetDifferences().Contains(byte) || GOIsNamedEncoding(encoding.GetBaseEncodingName())) {
+            GBuffer name;
+            encoding.GetGlyphNameOfByte(byte, name);
+            chosen = name.GetView();
         } else if (code < builtIn.GetCount() && builtIn[code] >= 0) {
             program.GetGlyphName(builtIn[code], 0, chosen);
         }

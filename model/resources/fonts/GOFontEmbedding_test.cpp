@@ -138,16 +138,27 @@ TEST_P(GOFontEmbeddingCaseTest, KeepsTheGlyphsOrChangesNothing) {
 
 INSTANTIATE_TEST_SUITE_P(Fonts, GOFontEmbeddingCaseTest, testing::ValuesIn(kCases), testing::PrintToStringParamName());
 
-// We find the Euro and a ligature by what their names mean; other readers of an embedded font don't.
+// We find glyphs by what their names mean; other readers of an embedded font don't.
 TEST(GOFontEmbeddingTest, CallsGlyphsAsTheProgramDoes) {
-    Workshop shop(MakePageWithFont(
-        "/Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [1 /uni20AC /A /f_f /f_f_l /m_u] >>"));
-    GOFontResource& font = GetFont(shop.document);
-    ASSERT_TRUE(font.EmbedFont());
-    const GAArray names = font.GetPDFObject().ToDict().GetDict(GNameKey("Encoding")).GetArray(GNameKey("Differences"));
-    std::string written;
-    for (int32_t i = 1; i < names.GetCount(); ++i) (written += '/') += names.Get(i).ToName().GetName().GetView();
-    EXPECT_EQ(written, "/Euro/A/ff/ffl/m_u");
+    GFTestType1Font odd;
+    odd.name = "Odd";
+    odd.glyphs.emplace_back("uni0041", "0 500 hsbw 0 hmoveto 100 hlineto 100 vlineto closepath endchar");
+    const GTestFile file(odd.Build());
+    const std::pair<const char*, const char*> cases[] = {
+        {"/Helvetica /Encoding << /Differences [1 /uni20AC /A /f_f /f_f_l /m_u] >>", "/Euro/A/ff/ffl/m_u"},
+        {"/Odd /Encoding /WinAnsiEncoding", "/uni0041"}};
+    for (const auto& [entries, expected] : cases) {
+        Workshop shop(MakePageWithFont(std::string("/Subtype /Type1 /BaseFont ") + entries));
+        InstallFonts(file.GetPath());
+        GOFontResource& font = GetFont(shop.document);
+        ASSERT_TRUE(font.EmbedFont());
+        const GADict encoding = GAAsDict(font.GetPDFObject().ToDict().Get(GNameKey("Encoding")));
+        ASSERT_TRUE(encoding.IsSet()) << entries;
+        const GAArray names = encoding.GetArray(GNameKey("Differences"));
+        std::string written;
+        for (int32_t i = 1; i < names.GetCount(); ++i) (written += '/') += names.Get(i).ToName().GetName().GetView();
+        EXPECT_EQ(written, expected);
+    }
 }
 
 TEST(GOFontEmbeddingTest, LeavesADocumentThatForbidsChanges) {
