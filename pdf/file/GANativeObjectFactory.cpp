@@ -201,12 +201,13 @@ GAStream GANativeObjectFactory::NewStream(const GADict& dict, GInStream& data, b
     return stream;
 }
 
-GAStream GANativeObjectFactory::CopyStream(const GAStream& source, GACloneStrategy& strategy) {
+GAStream GANativeObjectFactory::CopyStream(GAStreamNativeImp& original, GACloneStrategy& strategy) {
     const Busy busy(*this);
+    const GAStream source(&original);
     Housekeeping();
     const GADict dict = NewDict(GAStorage::Direct);
     auto* const copy = new GAStreamNativeImp(ReserveObjectNumber(), dict,
-                                             std::make_unique<GPartialInStream>(source.GetStream(false), 0, -1));
+                                             std::make_unique<GPartialInStream>(original.OpenOwnData(), 0, -1));
     Register(copy);
     const GAStream result(copy);
     strategy.AddClone(source, result);

@@ -12,6 +12,7 @@
 #include "pdf/objects/values/GAObjectID.h"
 
 class GAStreamCopies;
+class GAStreamNativeImp;
 
 // The object factory of a document over a PDF file. It holds every object of the file that is in memory, loads objects
 // when they are asked for, and forgets them again when there are too many.
@@ -31,8 +32,8 @@ class GANativeObjectFactory : public GAObjectFactory {
     GAString NewString(const GBuffer& bytes, GAStorage storage) override;
     GAString NewTextString(const GString& text, GAStorage storage) override;
     GAStream NewStream(const GADict& dict, GInStream& data, bool encoded, const GArray<GAFilter>& filters) override;
-    // A stream whose data is read from source until one of the two documents changes.
-    GAStream CopyStream(const GAStream& source, GACloneStrategy& strategy);
+    // A stream whose data is read from the original until one of the two documents changes.
+    GAStream CopyStream(GAStreamNativeImp& original, GACloneStrategy& strategy);
 
     // The object, or the null object when the file has none that can be read.
     GAObject LoadObject(const GAObjectID& id);

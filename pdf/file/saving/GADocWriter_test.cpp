@@ -494,20 +494,19 @@ TEST_P(GADocWriterTest, ACopyOfAnEncryptedStreamKeepsItsData) {
     EXPECT_EQ(data, "hello");
 }
 
-TEST_P(GADocWriterTest, ExternalDataIsEmbeddedWhereItCanBeRead) {
+// A stranger's document would carry them away.
+TEST_P(GADocWriterTest, FilesThatStreamsNameStayOutOfTheDocument) {
     const GPathName external = Write("data.hex", "616263>");
-    Use("/A 2 0 R /Gone 3 0 R", Stream(2, "/Length 0 /F (data.hex) /FFilter /ASCIIHexDecode /Filter /FlateDecode", "") +
-                                    Stream(3, "/Length @ /F (gone.bin)", "inside"));
+    Use("/A 2 0 R", Stream(2, "/Length @ /F (data.hex) /FFilter /ASCIIHexDecode", "inside"));
     GAObject clone = Get("A");
     GADeepCloneStrategy deep;
     clone.Clone(deep, doc);
     doc.GetCatalog().Put(kNew, clone);
-    doc.Save(With(kMerge));
+    GSignal<GEmptyMessage>::Get(kSignalLowMemory).Send({});
+    doc.Save(With(0));
+    EXPECT_THAT(Read(path), testing::AllOf(testing::HasSubstr("inside"), testing::Not(testing::HasSubstr("616263"))));
+    for (const char* const key : {"A", "New"}) EXPECT_EQ(GetData(key), "abc") << key;
     GFileSystem::TryDelete(external);
-    EXPECT_EQ(GetData("A"), "abc");
-    EXPECT_EQ(GetData("New"), "abc");
-    EXPECT_TRUE(Get("Gone").ToStream().GetDict().Has(GNameKey("F")));
-    EXPECT_THAT(Read(path), testing::HasSubstr("inside"));
 }
 
 TEST_P(GADocWriterTest, ACatalogInTheTrailerCanBeLinearized) {

@@ -70,8 +70,8 @@ void GAStreamCopies::MoveThoseFrom(const GADoc& doc) {
 void GAStreamCopies::Move(const Copies& copies) {
     static const GNameKey kLength("Length");
     for (GAObjectNativeImp* const copy : copies) {
-        const GAStream stream(copy->AsStream());
-        const std::unique_ptr<GInStream> data = stream.GetStream(false);
+        auto& stream = static_cast<GAStreamNativeImp&>(*copy->AsStream());
+        const std::unique_ptr<GInStream> data = stream.OpenOwnData();
         // The source's own entry counts encrypted bytes, or is wrong. This is no edit that could be undone.
         const GANumber length = factory_.NewNumber(static_cast<double>(GGetStreamLength(*data)), GAStorage::Direct);
         if (!length.IsEquivalent(stream.GetDict().Get(kLength)))
@@ -82,9 +82,8 @@ void GAStreamCopies::Move(const Copies& copies) {
             record = GAStreamRecord::Write(*out, copy->GetID(), stream.GetDict(), *data);
         }
         bool fromFile;
-        static_cast<GAStreamNativeImp*>(copy->AsStream())
-            ->ReplaceDataSource(std::make_unique<GPartialInStream>(
-                factory_.xref_.OpenObjectStream(copy->GetID(), fromFile), record.offset, record.length));
+        stream.ReplaceDataSource(std::make_unique<GPartialInStream>(
+            factory_.xref_.OpenObjectStream(copy->GetID(), fromFile), record.offset, record.length));
         copy->ClearChanged();
         stream.GetDict().GetImp()->AsNative()->ClearChanged();
     }

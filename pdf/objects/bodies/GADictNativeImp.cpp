@@ -155,20 +155,18 @@ void GADictNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
 
 int64_t GADictNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {
     int64_t written = out.Write("\r<<");
-    written += WriteEntries(out, numbers, encryption, std::identity());
+    written += WriteEntries(out, numbers, encryption);
     return written + out.Write("\r>>");
 }
 
 int64_t GADictNativeImp::WriteEntries(GOutStream& out, GASaveTable* numbers,
-                                      const GAStandardSecurityHandler* encryption,
-                                      const std::function<GNameKey(GNameKey)>& getKey) {
+                                      const GAStandardSecurityHandler* encryption, GNameKey except) {
     static const GNameKey kContents("Contents");
     static const GNameKey kByteRange("ByteRange");
     const bool isSignature = Has(kByteRange);
     int64_t written = 0;
-    for (const auto& [ownKey, value] : entries_) {
-        const GNameKey key = getKey(ownKey);
-        if (!key) continue;
+    for (const auto& [key, value] : entries_) {
+        if (key == except) continue;
         GBuffer name;
         GAName::Escape(key.GetBuffer(), name);
         written += out.Write(" /");

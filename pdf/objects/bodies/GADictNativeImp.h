@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <optional>
 
 #include "foundation/containers/GHashMap.h"
@@ -45,9 +44,9 @@ class GADictNativeImp : public GADictImp, public GAObjectNativeImp {
     bool IsUnshared() const override;
     void HashUpdate(GAHashAccumulator& accumulator) override;
     int64_t WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) override;
-    // What stands between the brackets: each entry under the key that getKey answers, or not at all for none.
+    // What stands between the brackets: all entries, but for one if its key is given.
     int64_t WriteEntries(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption,
-                         const std::function<GNameKey(GNameKey)>& getKey);
+                         GNameKey except = GNameKey());
 
   private:
     friend class GADictIteratorNativeImp;

@@ -29,23 +29,10 @@ const GNameKey& LengthKey() {
     return key;
 }
 
-const GNameKey& FileKey() {
-    static const GNameKey key("F");
-    return key;
-}
-
 std::optional<int64_t> GetStatedLength(const GADict& dict) {
     const GAObject length = dict.Get(LengthKey());
     if (length.GetType() != GAType::Number || length.ToNumber().GetInt64() < 0) return std::nullopt;
     return length.ToNumber().GetInt64();
-}
-
-// What becomes of a key when the data of an external file moves into the stream; not set for one that goes.
-GNameKey GetKeyForEmbeddedData(GNameKey key) {
-    static const GNameKey kFilter("Filter"), kParams("DecodeParms"), kFileFilter("FFilter"),
-        kFileParams("FDecodeParms");
-    if (key == FileKey() || key == kFilter || key == kParams) return {};
-    return key == kFileFilter ? kFilter : key == kFileParams ? kParams : key;
 }
 
 GAObject GetFirst(const GAObject& oneOrMore) {
@@ -104,19 +91,9 @@ std::unique_ptr<GInStream> GAStreamNativeImp::OpenOwnData() {
     return data;
 }
 
-std::unique_ptr<GInStream> GAStreamNativeImp::TryExternalData() const {
-    const GAObject file = dict_.Get(FileKey());
-    try {
-        return file.IsNull() ? nullptr : GAOpenExternalFile(file, GetDoc());
-    } catch (const GAException&) {
-        return nullptr;
-    } catch (const GSimpleException&) {
-        return nullptr;
-    }
-}
-
 std::unique_ptr<GInStream> GAStreamNativeImp::GetStream(bool decoded) {
-    const GAObject file = dict_.Get(FileKey());
+    static const GNameKey kF("F");
+    const GAObject file = dict_.Get(kF);
     std::unique_ptr<GInStream> data = file.IsNull() ? OpenOwnData() : GAOpenExternalFile(file, GetDoc());
     if (!decoded) return data;
     GArray<GAFilter> filters;
@@ -132,25 +109,7 @@ GAObject GAStreamNativeImp::Clone(GACloneStrategy& strategy, const GADoc& target
     const GAStream source(this);
     GAObject found;
     if (strategy.FindCloneIn(target, source, found)) return found;
-    if (const GAObject file = dict_.Get(FileKey()); !file.IsNull()) return CloneExternal(file, strategy, target);
-    return static_cast<GANativeObjectFactory&>(target.RequireObjectFactory()).CopyStream(source, strategy);
-}
-
-// The data moves into the target's file.
-GAObject GAStreamNativeImp::CloneExternal(const GAObject& file, GACloneStrategy& strategy, const GADoc& target) {
-    const GADict dict(target, GAStorage::Direct);
-    if (dict_.Get(LengthKey()).IsIndirect()) dict.Put(LengthKey(), GANumber(target, 0, GAStorage::Indirect));
-    const std::unique_ptr<GInStream> data = GAOpenExternalFile(file, GetDoc());
-    const GAStream clone = target.RequireObjectFactory().NewStream(dict, *data, true, {});
-    strategy.AddClone(GAObject(this), clone);
-    const GADict entries(GetDoc(), GAStorage::Inline);
-    GADictIterator own(dict_);
-    GNameKey key;
-    for (GAObject value; own.Next(key, value);) {
-        if (const GNameKey kept = GetKeyForEmbeddedData(key)) entries.Put(kept, value);
-    }
-    strategy.CloneAllEntries(entries, dict, target, LengthKey());
-    return clone;
+    return static_cast<GANativeObjectFactory&>(target.RequireObjectFactory()).CopyStream(*this, strategy);
 }
 
 GAObject GAStreamNativeImp::Copy(GAStorageCopier&, const GADoc&) {
@@ -204,15 +163,13 @@ void GAStreamNativeImp::HashUpdate(GAHashAccumulator& accumulator) {
 }
 
 int64_t GAStreamNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption) {
-    std::unique_ptr<GInStream> data = TryExternalData();
-    const bool embedsData = data != nullptr;
-    if (!embedsData) data = OpenOwnData();
-    if (encryption && (embedsData || !GAStaysClear(dict_))) {
+    std::unique_ptr<GInStream> data = OpenOwnData();
+    if (encryption && !GAStaysClear(dict_)) {
         const GAObjectID id = GASaveTable::GetNewID(numbers, GetID());
         data = encryption->NewEncryptStream(std::move(data), static_cast<int32_t>(id.GetNumber()), id.generation);
     }
     const auto length = static_cast<int64_t>(GGetStreamLength(*data));
-    int64_t written = WriteDict(out, numbers, encryption, embedsData, length);
+    int64_t written = WriteDict(out, numbers, encryption, length);
     written += out.Write("\rstream\n");
     // Somebody has changed the file that holds the data.
     if (static_cast<int64_t>(GCopyStream(*data, out)) != length) throw GASimpleException(kGAErrorParser);
@@ -220,14 +177,11 @@ int64_t GAStreamNativeImp::WriteTo(GOutStream& out, GASaveTable* numbers, const 
 }
 
 int64_t GAStreamNativeImp::WriteDict(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption,
-                                     bool embedsData, int64_t length) const {
+                                     int64_t length) const {
     const bool keepsLength = GetStatedLength(dict_) == length && dict_.GetNumber(LengthKey()).IsInteger();
-    const auto getKey = [&](GNameKey key) {
-        if (key == LengthKey() && !keepsLength) return GNameKey();
-        return embedsData ? GetKeyForEmbeddedData(key) : key;
-    };
     int64_t written = out.Write("\r<<");
-    written += static_cast<GADictNativeImp&>(GetDictImp()).WriteEntries(out, numbers, encryption, getKey);
+    written += static_cast<GADictNativeImp&>(GetDictImp())
+                   .WriteEntries(out, numbers, encryption, keepsLength ? GNameKey() : LengthKey());
     if (!keepsLength) written += out.Write(GBuffer(" /Length ") + GBuffer(length));
     return written + out.Write("\r>>");
 }

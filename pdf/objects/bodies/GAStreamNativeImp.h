@@ -9,7 +9,10 @@
 // a clone of it, so the data stays where it is until someone asks.
 //
 // Where the data ends is found out for the first reader (GAStreamEnds); GASimpleException 1001025 when nothing tells.
-// Writing changes nothing here: the output gets the true "Length", and data from an external file in place of its name.
+// Writing changes nothing here: the output gets the true "Length".
+//
+// "F" may name another file that holds the data. Readers get it, but it never moves into a file that is written, nor
+// into a clone: whoever made the document could so have it carry away what else lies in the user's folder.
 class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
   public:
     // For the parser. The window begins with the data and may reach beyond it.
@@ -23,6 +26,8 @@ class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
     // Throws GSimpleException 2452 when there is more data than memory should hold.
     void GetData(GBuffer& out) override;
     std::unique_ptr<GInStream> GetStream(bool decoded) override;
+    // As stored in the document, whatever "F" names.
+    std::unique_ptr<GInStream> OpenOwnData();
     void GetFilters(GArray<GAFilter>& filters) const override;
     GAObjectImp* AsObject() override { return this; }
     GAStreamImp* AsStream() override { return this; }
@@ -46,14 +51,10 @@ class GAStreamNativeImp : public GAStreamImp, public GAObjectNativeImp {
 
   private:
     GAObjectNativeImp& GetDictImp() const { return *dict_.GetImp()->AsNative(); }
-    GAObject CloneExternal(const GAObject& file, GACloneStrategy& strategy, const GADoc& target);
     // Makes the window end with the data; false when nothing tells where that is.
     bool FindEnd();
-    std::unique_ptr<GInStream> OpenOwnData();
-    // Null when there is none, or it can't be opened.
-    std::unique_ptr<GInStream> TryExternalData() const;
     int64_t WriteDict(GOutStream& out, GASaveTable* numbers, const GAStandardSecurityHandler* encryption,
-                      bool embedsData, int64_t length) const;
+                      int64_t length) const;
 
     GADict dict_;
     std::unique_ptr<GPartialInStream> source_;
