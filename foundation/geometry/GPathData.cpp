@@ -109,7 +109,7 @@ void GPathData::Transform(const GMatrix& matrix) {
     records_.Swap(transformed.records_);
 }
 
-void GPathData::RemoveClose() {
+void GPathData::OpenLastSubpath() {
     // Records can only be read forwards: find where the closing ones at the end begin.
     int32_t position = 0;
     int32_t openEnd = 0;

@@ -47,7 +47,7 @@ class GPathData {
 
     void Transform(const GMatrix& matrix);
     // Takes the closing of the last subpath away.
-    void RemoveClose();
+    void OpenLastSubpath();
     // Gives unused storage back.
     void Compact();
 

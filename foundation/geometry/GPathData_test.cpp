@@ -60,17 +60,17 @@ TEST(GPathData, Transforms) {
 
 TEST(GPathData, OpensTheLastSubpath) {
     GPathData path;
-    path.RemoveClose();
+    path.OpenLastSubpath();
     EXPECT_TRUE(path.IsEmpty());
     path.MoveTo({0, 0});
     path.LineTo({1, 0});
     path.ClosePath();
     path.ClosePath();
-    path.RemoveClose();
+    path.OpenLastSubpath();
     EXPECT_EQ(Describe(path), "M 0,0 L 1,0 ");
     path.AppendRect({1, 2, 3, 4});
     path.ClosePath();
-    path.RemoveClose();
+    path.OpenLastSubpath();
     EXPECT_EQ(Describe(path), "M 0,0 L 1,0 M 1,2 L 3,2 L 3,4 L 1,4 ");
 }
 
@@ -82,7 +82,7 @@ TEST(GPathData, SurvivesDamagedRecords) {
     EXPECT_EQ(Describe(path), "M 0,0 ? L 1,0 ");
     path.GetBuffer().SetLength(path.GetBuffer().GetLength() - 1);
     EXPECT_EQ(Describe(path), "M 0,0 ? ");
-    path.RemoveClose();
+    path.OpenLastSubpath();
     GPoint point;
     path.GetBuffer().AssignBytes("\7", 1);
     path.GetFirstPoint(point);

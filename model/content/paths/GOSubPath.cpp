@@ -118,7 +118,7 @@ void GOSubPath::ClosePath() {
 }
 
 void GOSubPath::Open() {
-    data_.RemoveClose();
+    data_.OpenLastSubpath();
     Changed();
 }
 
