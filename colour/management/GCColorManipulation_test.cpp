@@ -81,7 +81,12 @@ TEST(ColorModule, FindsDeviceLinksByFamiliesAndNames) {
 
 TEST(ICCProfileCache, RefusesAFileThatIsNotThere) {
     const GCTestSettings start;
-    EXPECT_THROW(GCICCProfileCache::Get()->GetProfileFromPath(GCTestSettings::GetProfilePath("Missing")), GException);
+    GCICCProfileCache& cache = *GCICCProfileCache::Get();
+    EXPECT_THROW(cache.GetProfileFromPath(GCTestSettings::GetProfilePath("Missing")), GException);
+    GPathName path = GCTestSettings::GetProfilePath("RGB");
+    cache.GetProfileFromPath(path);
+    path.SetExtension("ICC");
+    EXPECT_THROW(cache.GetProfileFromPath(path), GException);
 }
 
 TEST(ICCProfileCache, KnowsEmbeddedProfilesByTheirBytes) {

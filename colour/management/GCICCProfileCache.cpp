@@ -49,7 +49,8 @@ void GCICCProfileCache::Destroy() {
 
 GSharedObject<GCICCProfile> GCICCProfileCache::GetProfileFromPath(const GPathName& path) {
     for (const Entry& entry : entries_) {
-        if (entry.path == path) return entry.profile;
+        // Two files may have names that differ in the case of a letter only.
+        if (entry.path.GetPathString() == path.GetPathString()) return entry.profile;
     }
     if (!GFileSystem::IsExistingFile(path)) throw PUNIXSystemException(ENOENT);
     return Add(path, GMakeShared<GCICCProfile>(path));
