@@ -363,7 +363,7 @@ GOCalculator::Value GOCalculator::Apply(Operation operation, Value a) {
         case kFloor:
             return Value::Real(std::floor(x));
         case kRound:
-            return a.type == Value::kReal ? Value::Integer(GToInt32(x + 0.5)) : a;
+            return a.type == Value::kReal ? Value::Integer(GToInt32(std::floor(x + 0.5))) : a;
         case kTruncate:
             return a.type == Value::kReal ? Value::Integer(GToInt32(x)) : a;
         case kSqrt:

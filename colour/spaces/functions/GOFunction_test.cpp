@@ -142,7 +142,7 @@ TEST(Calculator, RunsPrograms) {
         {"{ 5 3 idiv -5 3 mod 5 0 idiv }", 0, "1 -2 0", 3},
         {"{ 1 -1 bitshift -8 -1 bitshift 3 2 bitshift }", 0, "0 -4 12", 3},
         {"{ 0 1 atan -1 0 atan }", 0, "0 270", 2},
-        {"{ 2.5 round -2.5 round -1.7 round }", 0, "3 -2 -1", 3},
+        {"{ 2.5 round -2.5 round -1.7 round }", 0, "3 -2 -2", 3},
         {"{ 90 sin 180 cos 4 sqrt 100 log }", 0, "1 -1 2 2", 4},
         {"{ -1.5 truncate -1.5 floor -1.5 ceiling -3 abs }", 0, "-1 -2 -1 3", 4},
         {"{ 12 10 and 12 10 or 12 10 xor 5 not }", 0, "8 14 6 -6", 4},
