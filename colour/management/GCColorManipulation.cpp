@@ -8,7 +8,6 @@
 #include "colour/management/PCColorManipulation.h"
 #include "colour/management/engines/BCMEngineManager.h"
 #include "foundation/text/GString.h"
-#include "platform/files/GFileSystem.h"
 #include "platform/files/GSpecialFolder.h"
 
 namespace {
@@ -58,8 +57,9 @@ void GCRegisterMessageTables() {
 
 void GCLoadXYZProfile() {
     const GPathName path = GSpecialFolder(kFolderICCProfiles).Combine("Tessary XYZ Profile.icc");
-    if (!GFileSystem::IsExistingFile(path)) return;
-    GCGetColorManipulation()->SetXYZProfile(GCICCProfileCache::Get()->GetProfileFromPath(path));
+    if (const auto xyz = GCICCProfileCache::Get()->FindProfileFromPath(path)) {
+        GCGetColorManipulation()->SetXYZProfile(xyz);
+    }
 }
 
 }  // namespace
@@ -215,8 +215,8 @@ void GCColorManipulation::LoadDefaultSettings() {
     frame.intent = 0;
     frame.overrideSource = frame.overrideTarget = GCSwitch::Off;
     for (int i = 0; i < 4; ++i) {
-        if (!GFileSystem::IsExistingFile(paths[i])) continue;
-        const Profile profile = GCICCProfileCache::Get()->GetProfileFromPath(paths[i]);
+        const Profile profile = GCICCProfileCache::Get()->FindProfileFromPath(paths[i]);
+        if (!profile) continue;
         for (const bool source : {false, true}) {
             *frame.FindProfile(kDefaultFamilies[i], source) = {GCProfileState::Set, profile};
         }

@@ -48,12 +48,16 @@ void GCICCProfileCache::Destroy() {
 }
 
 GSharedObject<GCICCProfile> GCICCProfileCache::GetProfileFromPath(const GPathName& path) {
+    if (auto profile = FindProfileFromPath(path)) return profile;
+    throw PUNIXSystemException(ENOENT);
+}
+
+GSharedObject<GCICCProfile> GCICCProfileCache::FindProfileFromPath(const GPathName& path) {
     for (const Entry& entry : entries_) {
         // Two files may have names that differ in the case of a letter only.
         if (entry.path.GetPathString() == path.GetPathString()) return entry.profile;
     }
-    if (!GFileSystem::IsExistingFile(path)) throw PUNIXSystemException(ENOENT);
-    return Add(path, GMakeShared<GCICCProfile>(path));
+    return GFileSystem::IsExistingFile(path) ? Add(path, GMakeShared<GCICCProfile>(path)) : nullptr;
 }
 
 GSharedObject<GCICCProfile> GCICCProfileCache::GetProfileFromStream(GInStream& stream) {

@@ -16,6 +16,8 @@ class GCICCProfileCache {
 
     // The file is read when the profile is first used. One that isn't there throws 40074 at once.
     GSharedObject<GCICCProfile> GetProfileFromPath(const GPathName& path);
+    // The same, but null for a file that isn't there.
+    GSharedObject<GCICCProfile> FindProfileFromPath(const GPathName& path);
     // Reads the stream from its start and leaves it there. The bytes may be no profile; ask HasKnownColorFamily.
     GSharedObject<GCICCProfile> GetProfileFromStream(GInStream& stream);
 

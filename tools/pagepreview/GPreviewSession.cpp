@@ -18,7 +18,6 @@
 #include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
 #include "model/resources/fonts/GOFontManager.h"
-#include "platform/files/GFileSystem.h"
 #include "platform/files/GSpecialFolder.h"
 #include "renderer/GprModule.h"
 #include "tools/pagepreview/GPreviewJob.h"
@@ -58,11 +57,13 @@ void ConfigureColorStack(GCColorManipulation& colors, bool otherObjects) {
     colors.SetRenderingIntent(0, otherObjects);
     colors.SetBlackPointCompensation(true);
     const GPathName folder = Resource("ICCProfiles/Generic");
-    const GPathName xyz = folder.Combine("Generic XYZ Profile.icc");
-    if (GFileSystem::IsFile(xyz)) colors.SetXYZProfile(GCICCProfileCache::Get()->GetProfileFromPath(xyz));
+    GCICCProfileCache& profiles = *GCICCProfileCache::Get();
+    if (const auto xyz = profiles.FindProfileFromPath(folder.Combine("Generic XYZ Profile.icc"))) {
+        colors.SetXYZProfile(xyz);
+    }
     for (const GenericProfile& profile : kProfiles) {
         const GPathName path = folder.Combine(profile.file);
-        if (!GFileSystem::IsFile(path)) continue;
+        if (!profiles.FindProfileFromPath(path)) continue;
         for (const bool source : {true, false}) {
             if (!source && !profile.isTarget) continue;
             colors.SetDefaultProfilePath(profile.family, path, source, otherObjects);
