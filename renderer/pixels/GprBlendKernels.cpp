@@ -153,9 +153,10 @@ struct GprBlendKernels::Kernels {
         return {Additive<mode>, Additive<mode>, Subtractive<mode>, spotsBlend ? Subtractive<mode> : CopySource};
     }
 
+    // Gray has neither hue nor saturation, only luminosity.
     template <GprBlendMode mode>
     static constexpr Choice OfWhole() {
-        return {CopySource, WholeRGB<mode>, WholeCMYK<mode>, CopySource};
+        return {mode == Mode::Luminosity ? CopySource : KeepBackdrop, WholeRGB<mode>, WholeCMYK<mode>, CopySource};
     }
 
     static const Choice& Get(GprBlendMode mode) {
