@@ -39,7 +39,8 @@ struct Page {
             "        /C0 [1 1 1] /C1 [1 0 0] >>] /Palette [/Indexed 10 0 R 1 <00ff>] /None 12 0 R\n"
             "    /Cyan [/Separation /Cyan /DeviceGray 11 0 R] /InkNone [/DeviceN [/Ink /None] /DeviceGray 13 0 R] >>\n"
             "/ExtGState << /Over << /op true /OP true >> /NonZero << /op true /OPM 1 >> /Multiply << /BM /Multiply >>\n"
-            "    /Apart << /TK false >> /Mask << /SMask << /S /Luminosity /G 15 0 R >> >> >>\n"
+            "    /Apart << /TK false >> /Mask << /SMask << /S /Luminosity /G 15 0 R >> >>\n"
+            "    /Unmasked << /SMask /None >> >>\n"
             "/XObject << /X 14 0 R /Keyed 17 0 R /Blank 18 0 R >> /Pattern << /P 19 0 R >>\n"
             "/Shading << /Blank << /ShadingType 2 /ColorSpace 12 0 R /Coords [0 0 100 0] /Function 11 0 R >>\n"
             "    /Long << /ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 100000 0] /Function << /FunctionType 3\n"
@@ -149,7 +150,8 @@ const ColorCase kColors[] = {
     // Masks, which let a quarter through
     {"SpotInMask", {"/Over gs /Ink cs 0 0 1 1 re f /Mask gs 0 g" + kAll}, 1, {0.75, 0}},
     {"KeyedImageIgnoresItsMask", {"/Mask gs" + kImage + "/Keyed Do"}, 1, {0}},
-    {"KeyedImageInMaskedForm", {"/Mask gs /X Do", kImage + "/Keyed Do"}, 1, {0.75}},
+    {"KeyedImageInMaskedForm", {"/Mask gs /X Do", kImage + "/Keyed Do"}, 1, {0}},
+    {"MaskEndsInMaskedForm", {"/Mask gs /X Do", "/Unmasked gs 0 g" + kAll}, 1, {0}},
 
     // Glyphs
     {"SpotInGlyph", {kPaper + kGlyph, "/Over gs /Ink cs" + kAll}, 3, {1, 1, 1, 1}},

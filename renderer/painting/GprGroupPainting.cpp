@@ -8,6 +8,7 @@
 #include "model/content/forms/GOForm.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOSoftMaskDict.h"
+#include "model/content/state/GOTransparencyState.h"
 #include "renderer/GprDamage.h"
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/inks/GprColorantMap.h"
@@ -74,15 +75,15 @@ void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
     target_->CompositeGroup(*clip, *group, GprPaintSettings(form, true), how.params, how.mode);
 }
 
-void GprObjectBlender::ApplyFormMask(GprCompositeParams& params) const {
-    params.softMask = formMask_.softMask;
-    params.outsideShape = formMask_.outsideShape;
-    params.outsideOpacity = formMask_.outsideOpacity;
-}
-
 void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& params) {
     GOSoftMaskDict* dict = element.GetSoftMask();
-    if (!dict) return ApplyFormMask(params);
+    if (!dict) {
+        const bool inherits = !element.GetTransparencyState()->IsSoftMaskNone();
+        params.softMask = inherits ? formMask_.softMask : nullptr;
+        params.outsideShape = inherits ? formMask_.outsideShape : 1;
+        params.outsideOpacity = inherits ? formMask_.outsideOpacity : 1;
+        return;
+    }
     const bool toShape = element.GetAlphaIsShape();
     GOProcessingScope owner(element);
     GprSoftMask& last = tools_.softMask;

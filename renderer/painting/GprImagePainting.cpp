@@ -193,8 +193,8 @@ void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, 
                                    bool hasOwnMask) try {
     if (context_.colorants->MarksNothing(raster.GetColorContext().space)) return;
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
-    // A mask of its own takes the place of that of its graphics state, but not of that of the form around it.
-    hasOwnMask ? ApplyFormMask(how.params) : ApplySoftMask(element, how.params);
+    // A mask of its own takes the place of that of its graphics state, also where that came from around the form.
+    if (!hasOwnMask) ApplySoftMask(element, how.params);
     const auto selection =
         GprOverprintSelection::Build(how.overprint, how.overprintMode, false, raster.GetColorContext().space, context_);
     GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), *target_);

@@ -180,7 +180,6 @@ class GprObjectBlender : public GOVDefault {
     // Groups and soft masks (GprGroupPainting.cpp)
     GprMask ClipToForm(GOForm& form);
     void PaintGroup(GOForm& form, const GprMask& clip);
-    void ApplyFormMask(GprCompositeParams& params) const;
     void ApplySoftMask(GOElement& element, GprCompositeParams& params);
     void BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result);
 
@@ -196,7 +195,7 @@ class GprObjectBlender : public GOVDefault {
     Heritage heritage_;
     GprFineness fineness_;
     bool paintUnselected_ = false;
-    GprCompositeParams formMask_;  // the soft mask of the plain form at hand, for objects without one
+    GprCompositeParams formMask_;  // the soft mask of the plain form at hand, for objects that say nothing of one
     GprScanlines scratch_;         // the mask of the glyph at hand when it isn't kept
     // Those of the element at hand. Whatever it needs painted meanwhile has a blender of its own.
     GprMask fill_ = GMakeShared<GprScanlines>(), stroke_ = GMakeShared<GprScanlines>();
