@@ -111,8 +111,12 @@ class GCCITTDecode::Decoder {
 
     bool BeginRow() {
         if (parameters_.K < 0) {
-            if (parameters_.EncodedByteAlign) bits_.AlignToByte();
+            // Rows begin on a byte; a line end before one ends there.
+            const bool mayHaveLineEnd = parameters_.EndOfLine && bits_.Peek(11) == 0;
+            if (parameters_.EncodedByteAlign && !mayHaveLineEnd) bits_.AlignToByte();
             twoDimensional_ = true;
+            // Two line ends are the end of the data.
+            if (!IsAtEnd() && bits_.Peek(11) == 0 && !PassLineEnd()) return false;
             return !IsAtEnd() && bits_.Peek(11) != 0;
         }
         if (parameters_.EncodedByteAlign && !parameters_.EndOfLine && !hasLineEnds_) bits_.AlignToByte();

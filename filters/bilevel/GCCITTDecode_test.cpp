@@ -98,6 +98,20 @@ TEST(GCCITTDecode, SetsTheBitsBehindTheLastColumn) {
     EXPECT_EQ(GReadAll(*Decoder(GBytesOfHex("3508"), parameters)), GBytesOfHex("003F"));
 }
 
+// The data are those of another encoder, which other readers take too.
+TEST(GCCITTDecode, TakesLineEndsInGroup4) {
+    const std::string rows = GBytesOfHex("F0 C0");
+    const struct {
+        bool aligned;
+        const char* data;
+    } cases[] = {{false, "00136C004280080080"}, {true, "000136C0010A001001"}};
+    for (const auto& c : cases) {
+        const GCCITTParameters parameters{.K = -1, .EndOfLine = true, .EncodedByteAlign = c.aligned, .Columns = 8};
+        EXPECT_EQ(GReadAll(*Decoder(GBytesOfHex(c.data), parameters)), rows) << c.aligned;
+        EXPECT_EQ(Encode(rows, parameters), GBytesOfHex(c.data)) << c.aligned;
+    }
+}
+
 TEST(GCCITTDecode, GoesOnWithTheLastGoodRowWhereDataEnd) {
     const GCCITTParameters parameters{.K = -1, .Columns = kColumns, .BlackIs1 = true};
     const std::string data = Encode(DrawRuns(), parameters);

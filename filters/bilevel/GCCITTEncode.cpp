@@ -77,7 +77,8 @@ class Encoder {
     };
 
     void BeginRow(bool twoDimensional) {
-        if (parameters_.K >= 0 && parameters_.EndOfLine) {
+        // Group 4 has no use for line ends, but readers look for them where the parameter says so.
+        if (parameters_.EndOfLine) {
             if (parameters_.EncodedByteAlign) {
                 while (bits_.GetUsedBits() != 4) bits_.WriteCode("0");
             }
