@@ -2,11 +2,7 @@
 
 #include <algorithm>
 
-#include "filters/GFilterOutput.h"
 #include "foundation/GGuards.h"
-
-// zlib writes straight into the caller's buffer. What damage means depends on when it is met: bytes that the same Read
-// has produced are good and go out, and the stream ends behind them.
 
 namespace {
 constexpr int32_t kInputBlock = 102400;
@@ -42,24 +38,15 @@ void GFlateDecode::Reset() {
     End();
     source_->Reset();
     state_ = State::NotStarted;
+    output_ = {};
     delivered_ = 0;
 }
 
 int32_t GFlateDecode::Read(GBuffer& out, int32_t max) {
-    out.SetLength(0);
-    if (max <= 0) return -1;
-    if (state_ == State::NotStarted) Start();
-    const int32_t guess = std::clamp(kUsualRatio * input_.GetLength(), kLeastFirstOutput, kMostFirstOutput);
-    while (state_ == State::Running && out.GetLength() < max) {
-        const int32_t length = out.GetLength();
-        int32_t room = std::min({max - length, std::max({length, guess, out.GetCapacity() - length}), kMostOutput});
-        uint8_t* target = GExtend(out, room);
-        Inflate(target, room, length > 0);
-        out.SetLength(out.GetLength() - room);
-        delivered_ += out.GetLength() - length;
-        GWorkBudget::SpendDecodedBytes(out.GetLength() - length);
-    }
-    return out.IsEmpty() ? -1 : out.GetLength();
+    const int32_t count =
+        output_.Read(out, max, [this, max](GBuffer& bytes) { return Inflate(bytes, max - bytes.GetLength()); });
+    if (count > 0) delivered_ += count;
+    return count;
 }
 
 void GFlateDecode::Start() {
@@ -86,25 +73,36 @@ bool GFlateDecode::Refill() {
     return true;
 }
 
-// Fills the room, or ends the stream; room is then what is left of it.
-void GFlateDecode::Inflate(uint8_t* out, int32_t& room, bool hasOutput) {
-    const uInt whole = static_cast<uInt>(room);
-    zlib_.next_out = out;
-    zlib_.avail_out = whole;
-    while (state_ == State::Running && zlib_.avail_out > 0) {
-        const int result = inflate(&zlib_, Z_SYNC_FLUSH);
-        if (result == Z_STREAM_END) {
-            End();
-        } else if (result == Z_DATA_ERROR) {
-            const bool isLineEnd =
-                zlib_.avail_in == 1 && (*zlib_.next_in == '\n' || *zlib_.next_in == '\r' || *zlib_.next_in == ' ');
-            if (!isLineEnd && !hasOutput && zlib_.avail_out == whole) throw GSimpleException(kErrorZLib);
-            End();
-        } else if (result != Z_OK && (result != Z_BUF_ERROR || zlib_.avail_in > 0)) {
-            ThrowFailure(result);
-        } else if (zlib_.avail_in == 0 && zlib_.avail_out > 0 && !Refill()) {
-            End();
-        }
+// zlib writes straight into the caller's buffer.
+bool GFlateDecode::Inflate(GBuffer& out, int32_t wanted) {
+    if (state_ == State::NotStarted) Start();
+    if (state_ == State::Ended) return false;
+    const int32_t length = out.GetLength();
+    const int32_t guess = std::clamp(kUsualRatio * input_.GetLength(), kLeastFirstOutput, kMostFirstOutput);
+    const int32_t room = std::min({wanted, std::max({length, guess, out.GetCapacity() - length}), kMostOutput});
+    zlib_.next_out = GExtend(out, room);
+    zlib_.avail_out = static_cast<uInt>(room);
+    const auto dropRest = [&] { out.SetLength(length + room - static_cast<int32_t>(zlib_.avail_out)); };
+    try {
+        while (state_ == State::Running && zlib_.avail_out > 0) InflateBlock();
+    } catch (...) {
+        dropRest();
+        throw;
     }
-    room = static_cast<int32_t>(zlib_.avail_out);
+    dropRest();
+    GWorkBudget::SpendDecodedBytes(out.GetLength() - length);
+    return true;
+}
+
+void GFlateDecode::InflateBlock() {
+    const int result = inflate(&zlib_, Z_SYNC_FLUSH);
+    const bool isLineEnd =
+        zlib_.avail_in == 1 && (*zlib_.next_in == '\n' || *zlib_.next_in == '\r' || *zlib_.next_in == ' ');
+    if (result == Z_STREAM_END || (result == Z_DATA_ERROR && isLineEnd)) {
+        End();
+    } else if (result != Z_OK && (result != Z_BUF_ERROR || zlib_.avail_in > 0)) {
+        ThrowFailure(result);
+    } else if (zlib_.avail_in == 0 && zlib_.avail_out > 0 && !Refill()) {
+        End();
+    }
 }

@@ -2,11 +2,11 @@
 
 #include <zlib.h>
 
-#include "foundation/memory/GBuffer.h"
+#include "filters/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
-// Inflates a zlib stream. Truncated data ends where it ends. Damaged data ends the stream too if the same Read has
-// already produced bytes; otherwise it throws GSimpleException 2455.
+// Inflates a zlib stream. Truncated data ends where it ends. Behind what precedes damage, every Read throws
+// GSimpleException 2455.
 class GFlateDecode : public GInStream {
   public:
     explicit GFlateDecode(GStreamSource source);
@@ -23,11 +23,13 @@ class GFlateDecode : public GInStream {
     void Start();
     void End();
     bool Refill();
-    void Inflate(uint8_t* out, int32_t& room, bool hasOutput);
+    bool Inflate(GBuffer& out, int32_t wanted);
+    void InflateBlock();
 
     GStreamSource source_;
     GBuffer input_;
     z_stream zlib_{};
     State state_ = State::NotStarted;
+    GFilterOutput output_;
     int64_t delivered_ = 0;
 };

@@ -35,16 +35,17 @@ TEST(GFlateDecode, InflatesWhatZlibWrites) {
 
 TEST(GFlateDecode, DeliversWhatPrecedesDamage) {
     const std::string bytes = Noise(400000);
-    std::string data = Compress(bytes);
+    const std::string data = Compress(bytes);
     const std::string half = GReadAll(*Decoder(data.substr(0, data.size() / 2)));
     EXPECT_GT(half.size(), 190000u);
     EXPECT_EQ(half, bytes.substr(0, half.size()));
 
-    // An invalid block in place of the last bytes.
-    GStreamPtr damaged = Decoder(data.substr(0, data.size() - 9) + std::string(40, '\xff'));
+    // A block of three bytes as they are, and one of a kind that doesn't exist.
+    GStreamPtr damaged = Decoder(GBytesOfHex("7801 00 0300FCFF 616263 07"));
     GBuffer out;
-    EXPECT_GT(damaged->Read(out, 1000000), 390000);
-    EXPECT_EQ(damaged->Read(out, 1000000), -1);
+    EXPECT_EQ(damaged->Read(out, 1000), 3);
+    EXPECT_EQ(out, "abc");
+    for (int i = 0; i < 2; i++) EXPECT_THROW(damaged->Read(out, 1000), GSimpleException);
 
     EXPECT_EQ(GFailureOf([] { return Decoder("no zlib header"); }), kErrorZLib);
     EXPECT_EQ(GReadAll(*Decoder("\n")), "");
