@@ -1,7 +1,6 @@
 #include "fonts/formats/cmaps/GFCMapCID.h"
 
 #include "foundation/GGuards.h"
-#include "foundation/GLimits.h"
 #include "foundation/encodings/GCharCodeRange.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/text/GString.h"
@@ -48,11 +47,9 @@ bool GFCMapCID::FindBuiltIn(const GString& name, GFCMapCID& cmap) {
 }
 
 void GFCMapCIDImp::Add(Section section, const GCharCode& low, const GCharCode& high, int32_t cid) {
-    Table& table = tables_[section];
-    if (table.GetCount() >= kMaxCMapEntries) return;
     cid = std::clamp(cid, 0, kMaxCID);
     GFCodeKey first = GFMakeCodeKey(low), last = GFMakeCodeKey(high);
-    table.Add(first, last, cid);
+    tables_[section].Add(first, last, cid);
     reverse_.clear();
     if (section == kNotdefChars || section == kNotdefRanges || last < first) return;
     ownMinCID_ = std::min(ownMinCID_, cid);

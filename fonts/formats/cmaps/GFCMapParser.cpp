@@ -60,7 +60,8 @@ namespace {
 
 constexpr int32_t kUnicodeCMapType = 2;
 constexpr int32_t kBlockSize = 16 * 1024;
-// A code may stand for a text of so many bytes, which is the longest thing in a CMap.
+// A code may stand for a text of so many bytes, which is the longest thing in a CMap. One byte more is read, to tell
+// what is longer.
 constexpr int32_t kMaxTextBytes = 512;
 
 bool IsSpace(int32_t byte) {
@@ -154,7 +155,7 @@ GFCMapParser::Token GFCMapParser::ScanHexString() {
             break;
         }
         int32_t digit = GHexDigit(byte);
-        isHex = isHex && digit >= 0 && text_.GetLength() < kMaxTextBytes;
+        isHex = isHex && digit >= 0 && text_.GetLength() <= kMaxTextBytes;
         if (!isHex) continue;
         if (high >= 0) text_.AppendByte(static_cast<uint8_t>(high << 4 | digit));
         high = high >= 0 ? -1 : digit;
@@ -167,7 +168,7 @@ GFCMapParser::Token GFCMapParser::ScanHexString() {
 GFCMapParser::Token GFCMapParser::ScanString() {
     text_.SetLength(0);
     for (int32_t byte; (byte = ReadByte()) >= 0 && byte != ')' && !IsSpace(byte);) {
-        if (text_.GetLength() < kMaxTextBytes) text_.AppendByte(static_cast<uint8_t>(byte));
+        if (text_.GetLength() <= kMaxTextBytes) text_.AppendByte(static_cast<uint8_t>(byte));
     }
     return kString;
 }
@@ -247,6 +248,11 @@ void GFCMapParser::ReadNumber(int32_t& out) {
     if (token_ != kNumber) return;
     out = number_;
     ScanToken();
+}
+
+bool GFCMapParser::IsAtString() const {
+    if (token_ != kHexString && (token_ != kString || text_.IsEmpty())) return false;
+    return text_.GetLength() <= kMaxTextBytes;
 }
 
 bool GFCMapParser::ReadCode(GCharCode& code) {

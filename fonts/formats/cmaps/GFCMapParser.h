@@ -48,7 +48,7 @@ class GFCMapParser {
     void ReadTexts(GCharCode code);
     bool ReadCode(GCharCode& code);
     bool ReadText(GBuffer& text);
-    bool IsAtString() const { return token_ == kHexString || (token_ == kString && !text_.IsEmpty()); }
+    bool IsAtString() const;
     bool IsInSection() const { return token_ != kKeyword && token_ != kEnd; }
 
     std::unique_ptr<GInStream> input_;

@@ -1,12 +1,10 @@
 #include "fonts/formats/cmaps/GFCMapUnicode.h"
 
 #include "fonts/formats/encodings/GFCharacters.h"
-#include "foundation/GLimits.h"
 #include "foundation/encodings/GUnicodeEncoding.h"
 
 void GFCMapUnicodeImp::Add(Table& table, const GCharCode& low, const GCharCode& high, const GBuffer& text) {
-    int32_t count = codes_.GetCount() + ranges_.GetCount();
-    if (count >= kMaxCMapEntries || texts_.GetLength() >= kMaxCMapTextBytes) return;
+    if (texts_.GetLength() >= kMaxCMapTextBytes) throw GFException(kGFCMapNotSupported);
     table.Add(GFMakeCodeKey(low), GFMakeCodeKey(high), {texts_.GetLength(), text.GetLength()});
     texts_ += text;
     ownCodes_.Clear();

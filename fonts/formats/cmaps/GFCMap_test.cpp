@@ -233,6 +233,20 @@ TEST(GFCMap, TakesStringLiteralsAsCodesAndTexts) {
     EXPECT_EQ(CIDOf(GFCMapCID(Read("1 begincidchar (A) 7 endcidchar")), "41"), 7);
 }
 
+TEST(GFCMap, CutsNothingShort) {
+    const std::string text(512, '4');
+    const GFCMapUnicode cmap(Read("3 beginbfchar <01> <" + text + text + "> <02> <" + text + text + "44> <03> <0043>"));
+    GBuffer unicode;
+    EXPECT_TRUE(cmap.GetUnicode(Code("01"), unicode));
+    EXPECT_EQ(unicode.GetLength(), 512);
+    EXPECT_FALSE(cmap.GetUnicode(Code("02"), unicode));
+    EXPECT_EQ(TextOf(cmap, "03"), "0043");
+
+    GFCMapCIDImp full;
+    for (int32_t i = 0; i < kMaxCMapEntries; ++i) full.AddCIDChar(GCharCode(static_cast<uint32_t>(i), 4), 1);
+    EXPECT_THROW(full.AddCIDChar(Code("01"), 1), GFException);
+}
+
 TEST(GFCMap, HandsOutItsSourceFromTheStart) {
     GBuffer text;
     GFCMap(Read("/CMapName /Test def")).GetStream()->Read(text, 100);

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "fonts/access/GFException.h"
+#include "foundation/GLimits.h"
 #include "foundation/encodings/GCharCode.h"
 
 // A character code as one number that sorts like the code: shorter ones first, then by value. 0 for a code of more than
@@ -36,15 +38,14 @@ class GFCodeTable {
         friend bool operator==(const Entry&, const Entry&) = default;
     };
 
-    // Bounds that make no range are dropped: of different lengths, turned round, or no codes at all.
+    // Bounds that make no range are dropped: of different lengths, turned round, or no codes at all. Throws 700041 when
+    // the table is full.
     void Add(GFCodeKey low, GFCodeKey high, Value value) {
         if (low == 0 || high < low || low >> 32 != high >> 32) return;
+        if (entries_.size() == kMaxCMapEntries) throw GFException(kGFCMapNotSupported);
         isSettled_ = isSettled_ && (entries_.empty() || entries_.back().GetHigh() < low);
         entries_.push_back({low, static_cast<uint32_t>(high - low), value});
     }
-
-    // Of those added, until the table is read.
-    int32_t GetCount() const { return static_cast<int32_t>(entries_.size()); }
 
     // The range that holds the code, or null.
     const Entry* Find(GFCodeKey key) const {
