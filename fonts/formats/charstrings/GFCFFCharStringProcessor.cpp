@@ -48,7 +48,7 @@ void GFCFFCharStringProcessor::AddError(const GFMessage& message) {
 
 void GFCFFCharStringProcessor::AddWarning(const GFMessage& message) {
     constexpr int32_t kStepsPerMessage = 50;  // it takes that long to make
-    steps_ += kStepsPerMessage;
+    SpendSteps(kStepsPerMessage);
     GFReportCFF::AddWarning(message);
 }
 
@@ -179,6 +179,7 @@ bool GFCFFCharStringProcessor::HasOperands(uint16_t op, const Rule& rule) const 
 }
 
 void GFCFFCharStringProcessor::RunOperator(uint16_t op, Code& code, int32_t type, int32_t fdIndex) {
+    constexpr int32_t kRolledPerStep = 4;
     const std::optional<Rule> rule = FindRule(op);
     if (!rule) return Error(Unsupported((op > UINT8_MAX ? "12 " : "") + std::to_string(op & UINT8_MAX)));
     if (!HasOperands(op, *rule)) return Error(kGFCFFCorruptCharString);
@@ -187,6 +188,7 @@ void GFCFFCharStringProcessor::RunOperator(uint16_t op, Code& code, int32_t type
     if (rule->action != Rule::kIgnore) OnOperator(op);
     if (isStopped_) return;
 
+    if (op == GFCFFOp::kRoll) SpendSteps(static_cast<int32_t>(std::max(machine_.GetTop(1), 0.0)) / kRolledPerStep);
     if (rule->action == Rule::kCompute) return machine_.Compute(op);
     if (rule->action == Rule::kOtherSubr) return CallOtherSubr();
     if (rule->action == Rule::kCall)

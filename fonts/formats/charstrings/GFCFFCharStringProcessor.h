@@ -60,6 +60,8 @@ class GFCFFCharStringProcessor : public GFReportCFF {
 
     // The glyphs that follow share kMaxFontCharStringSteps.
     void StartFontBudget();
+    // For work that takes as long as so many operators.
+    void SpendSteps(int32_t count) { steps_ += count; }
     // The only one; else reported, and null.
     GFCFFDict* GetTopDict();
     // The DICTs that speak for a glyph, in the order in which they are asked: that of its FD, or null, and the Top

@@ -104,6 +104,7 @@ const RunCase kRunCases[] = {
     {"YearsOfCalls", 1, "0 callsubr", "", {700324}, Nest(10, 100)},
     {"TooManyOperands", 1, Repeat("1 ", 300), "", {700324}},
     {"TooManyForPostScript", 1, Repeat("1 1 9 callothersubr ", 2000), "", {700324}},
+    {"TooMuchToRoll", 1, Repeat("1 ", 200) + Repeat("199 1 roll ", 5000), "", {700324}},
     {"Blend", 1, "10 20 40 80 4 15 callothersubr pop pop hlineto", "20 40 hlineto;"},
     {"BlendOfTooMany", 1, "10 40 7 3 14 callothersubr pop hlineto", "20 hlineto;", {700615}},
     {"MasterArithmetic", 1, "1 2 2 20 callothersubr", "", {700345}},

@@ -186,7 +186,9 @@ GFCFFCharStringToType2::StemSet GFCFFCharStringToType2::GetStem(bool isVertical,
         return {};
     }
     const StemInfo stem = {isVertical, edge + std::min(width, 0.0), std::fabs(width)};
+    constexpr int32_t kComparedPerStep = 16;
     const auto place = static_cast<size_t>(std::ranges::find(stems_, stem) - stems_.begin());
+    SpendSteps(static_cast<int32_t>(place) / kComparedPerStep);
     if (place == kKeptStems) {
         hasLostStems_ = true;
         return {};

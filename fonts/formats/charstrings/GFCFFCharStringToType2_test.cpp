@@ -72,6 +72,7 @@ const ConvertCase kConvertCases[] = {
     {"NoNumber", "0 0 hsbw pop hlineto", "fails", {700324}},
     {"HalfALine", "0 0 hsbw 1 2 3 rlineto", "fails", {700324}},
     {"TooManyOperands", "0 0 hsbw " + Repeat("1 ", 49) + "hlineto", "fails", {700324}},
+    {"TooManyStemsToCompare", "0 0 hsbw " + Stems(250) + Repeat("2490 4 hstem ", 14000), "fails", {700324}},
 
     {"LagInLines", kLag + "10 20 30 hlineto", "0 hmoveto 13 4 rlineto 20 30 vlineto"},
     {"LagInParallelCurves", kLag + "10 1 2 5 vvcurveto", "0 hmoveto 3 14 1 2 5 vvcurveto"},
