@@ -7,6 +7,7 @@
 #include "model/document/errors/GOException.h"
 #include "model/document/metadata/GODocumentMetadata.h"
 #include "model/interactive/signatures/GOSignatureRequest.h"
+#include "pdf/objects/document/GAUndoManager.h"
 
 // Saving, and what a document says about itself. Only programs that call something here link the XMP toolkit.
 
@@ -65,10 +66,11 @@ void GODocument::StampMetadata() {
     GBuffer date;
     GDateTime(true).FormatPDF(date);
     const GString now(date.GetCString());
-    if (IsPDFVT()) {
-        PassOverDamage([&] { DemoteDPartMetadata(); });
-        SetXMPValue(GNameKey("GTS_PDFVTModDate"), now);
-    }
+    const bool isPDFVT = IsPDFVT();
+    if (isPDFVT) PassOverDamage([&] { DemoteDPartMetadata(); });
+    // Recorded, the dates would cost what can be redone, for nothing if the save fails.
+    const GAUndoSuspender suspender(doc_);
+    if (isPDFVT) SetXMPValue(GNameKey("GTS_PDFVTModDate"), now);
     GetMetadata().SetInfo(GNameKey("ModDate"), now);
 }
 

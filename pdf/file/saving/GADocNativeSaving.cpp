@@ -100,6 +100,7 @@ void GADocNativeImp::CheckTarget(const GPathName& target, bool isIncremental) co
 // first one has its key from an empty one, which must stay.
 void GADocNativeImp::RenewID() {
     static const GNameKey kID("ID");
+    const GAUndoSuspender suspender(GetUndoManager());
     GBuffer text;
     GDateTime(true).FormatPDF(text);
     text += path_.GetPathString().GetBytes();

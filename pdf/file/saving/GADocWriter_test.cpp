@@ -15,6 +15,7 @@
 #include "pdf/file/saving/GAMergeEquivalent.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/document/GAObjectCache.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/filters/GAFilter.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
@@ -240,6 +241,9 @@ class FullDisk {
 TEST_P(GADocWriterTest, AFailedSaveLosesNothing) {
     const std::string before = Read(path);
     Edit(doc, "edited");
+    const int32_t step = doc.GetUndoManager().BeginStep();
+    Edit(doc, "undone");
+    doc.GetUndoManager().UndoTo(step);
     const Cache cache(doc);
     for (const uint32_t flags : {uint32_t{0}, uint32_t{GADocSaveParams::kIncremental}}) {
         GADocSaveParams params;
@@ -254,8 +258,10 @@ TEST_P(GADocWriterTest, AFailedSaveLosesNothing) {
         ExpectContent(doc);
         EXPECT_EQ(GetEdit(doc), "edited");
     }
+    doc.GetUndoManager().RedoTo(step);
+    EXPECT_EQ(GetEdit(doc), "undone");
     doc.Save({});
-    EXPECT_EQ(GetEdit(doc), "edited");
+    EXPECT_EQ(GetEdit(doc), "undone");
 }
 
 TEST_P(GADocWriterTest, EncryptsWithNewPasswords) {

@@ -6,6 +6,7 @@
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADocFactory.h"
 #include "pdf/objects/document/GADocImp.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GADict.h"
 #include "pdf/objects/values/GAString.h"
 #include "pdf/objects/walks/GAVisitor.h"
@@ -70,7 +71,11 @@ void GADoc::Close() const {
 void GADoc::Save(const GADocSaveParams& params) {
     // Where there is no information and none can be made, or something else in its place, it stays so.
     const bool canHaveDate = HasInfo() ? GetInfo().GetType() == GAType::Dict : RequireImp().IsWritable();
-    if (!keepModDate_ && canHaveDate) PutDate(*this, "ModDate", GDateTime(true));
+    if (!keepModDate_ && canHaveDate) {
+        // Recorded, it would cost what can be redone, for nothing if the save fails.
+        const GAUndoSuspender suspender(*this);
+        PutDate(*this, "ModDate", GDateTime(true));
+    }
     RequireImp().Save(params);
     keepModDate_ = false;
 }
