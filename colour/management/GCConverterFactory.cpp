@@ -80,7 +80,7 @@ const Space& As(const GCColorSpace& space) {
 }
 
 GPathName DefaultProfile(const char* name) {
-    return GSpecialFolder(23).Combine(name);
+    return GSpecialFolder(kFolderICCProfiles).Combine(name);
 }
 
 }  // namespace
