@@ -79,9 +79,13 @@ void GOGradientImp::GetDomain(GArray<double>& domain) {
     if (domain.IsEmpty()) domain = {0, 1};
 }
 
+bool GOGradientImp::Reaches(double position, bool extend) const {
+    if (extend) return true;
+    return position < 0 ? extend_[0] : position > 1 ? extend_[1] : true;
+}
+
 bool GOGradientImp::PaintAt(double position, GOColorValue& color, bool extend) {
-    if (position < 0 && !extend && !extend_[0]) return PaintBackground(color);
-    if (position > 1 && !extend && !extend_[1]) return PaintBackground(color);
+    if (!Reaches(position, extend)) return PaintBackground(color);
     return Paint({domain_[0] + (domain_[1] - domain_[0]) * GClamp(position, 0, 1)}, color);
 }
 
@@ -147,12 +151,12 @@ bool GOShadingImpType2::GetBounds(GRect& bounds) {
 bool GOShadingImpType3::GetColorAt(const GPoint& point, GOColorValue& color, bool extend) {
     Load();
     double position;
-    return FindPosition(point, position) ? PaintAt(position, color, extend) : PaintBackground(color);
+    return FindPosition(point, extend, position) ? PaintAt(position, color, extend) : PaintBackground(color);
 }
 
 // The centre and the radius of the circle at s are c0 + s (c1 - c0) and r0 + s (r1 - r0). Of the circles through a
-// point the one with the larger s lies on top; those without a radius don't count.
-bool GOShadingImpType3::FindPosition(const GPoint& point, double& position) const {
+// point the one with the larger s lies on top; those without a radius or a colour don't count.
+bool GOShadingImpType3::FindPosition(const GPoint& point, bool extend, double& position) const {
     const double* c = coordinates_.GetData();
     const double r0 = c[2], dr = c[5] - r0;
     const double cx = c[3] - c[0], cy = c[4] - c[1], px = point.x - c[0], py = point.y - c[1];
@@ -166,7 +170,7 @@ bool GOShadingImpType3::FindPosition(const GPoint& point, double& position) cons
                                           px * px + py * py - r0 * r0, roots[0], roots[1]);
     bool found = false;
     for (int32_t i = 0; i < count; ++i) {
-        if (r0 + roots[i] * dr < 0 || (found && roots[i] < position)) continue;
+        if (r0 + roots[i] * dr < 0 || !Reaches(roots[i], extend) || (found && roots[i] < position)) continue;
         position = roots[i];
         found = true;
     }

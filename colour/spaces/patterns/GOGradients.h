@@ -41,7 +41,8 @@ class GOGradientImp : public GOShadingImp {
     void Load();
     // Throws GAExWrongObjectType where there are too few.
     GArray<double> ReadCoordinates() const;
-    // The colour for a parameter that is 0 at the start and 1 at the end.
+    // Whether there is a colour for a parameter that is 0 at the start and 1 at the end, and that colour.
+    bool Reaches(double position, bool extend) const;
     bool PaintAt(double position, GOColorValue& color, bool extend);
 
     GArray<double> coordinates_;
@@ -77,5 +78,5 @@ class GOShadingImpType3 : public GOGradientImp {
     bool GetBounds(GRect& bounds) override;
 
   private:
-    bool FindPosition(const GPoint& point, double& position) const;
+    bool FindPosition(const GPoint& point, bool extend, double& position) const;
 };

@@ -86,7 +86,7 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"Tube",
              Shading(3, "/Coords [0 0 10 50 0 10]"),
              {-kInfinity, -kInfinity, kInfinity, kInfinity},
-             {{35, 0, 0.9}, {0, 11, -1}}}),
+             {{35, 0, 0.9}, {45, 0, 0.7}, {0, 11, -1}}}),
     testing::PrintToStringParamName());
 
 INSTANTIATE_TEST_SUITE_P(
