@@ -62,5 +62,7 @@ void GTemporaryFile::TakeOverAccess(const GPathName& target) const {
     const PItem old = PUNIXFileSystem::Look(target, false);
     if (!old.exists || old.isAlias) return PUNIXFileSystem::SetMode(path_, FindModeOfNewFiles(path_));
     PUNIXFileSystem::TryToSetOwner(path_, old.owner, old.group);
+    // Before the mode, whose bits for the group limit the access list where there is one.
+    PUNIXFileSystem::CopyAttributes(target, path_);
     PUNIXFileSystem::SetMode(path_, old.mode);
 }

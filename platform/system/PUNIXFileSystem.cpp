@@ -6,6 +6,7 @@
 #include <sys/random.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -15,6 +16,8 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <string_view>
+#include <tuple>
 #include <utility>
 
 #include "foundation/messages/GExceptionContext.h"
@@ -39,6 +42,37 @@ constexpr std::pair<int, GPlatformError> kCodes[] = {
 
 void Check(bool ok, const GPathName& path) {
     if (!ok) PUNIXFileSystem::Fail(errno, path);
+}
+
+constexpr char kAccessList[] = "system.posix_acl_access";
+
+// As the system stores them behind a version of four bytes, in this order.
+struct AccessEntry {
+    enum Kind : uint16_t { kOwner = 1, kUser = 2 };
+
+    uint16_t kind;
+    uint16_t rights;
+    uint32_t id;
+
+    bool operator<(const AccessEntry& other) const { return std::tie(kind, id) < std::tie(other.kind, other.id); }
+};
+
+// Lets a user by name do what the list lets the owner do.
+void AddUserLikeOwner(std::string& list, uint32_t user) {
+    constexpr size_t kVersionSize = 4;
+    std::vector<AccessEntry> entries((list.size() - kVersionSize) / sizeof(AccessEntry));
+    std::memcpy(entries.data(), list.data() + kVersionSize, entries.size() * sizeof(AccessEntry));
+    const AccessEntry added{AccessEntry::kUser, entries.front().rights, user};
+    const auto place = std::ranges::lower_bound(entries, added, std::less());
+    if (place->kind == added.kind && place->id == user) return;
+    const auto bytes = std::string_view(reinterpret_cast<const char*>(&added), sizeof added);
+    list.insert(kVersionSize + (place - entries.begin()) * sizeof added, bytes);
+}
+
+std::string GetAttribute(const GPathName& path, const char* name) {
+    std::string value(std::max<ssize_t>(getxattr(path.GetSystemPath(), name, nullptr, 0), 0), '\0');
+    value.resize(std::max<ssize_t>(getxattr(path.GetSystemPath(), name, value.data(), value.size()), 0));
+    return value;
 }
 
 }  // namespace
@@ -121,6 +155,23 @@ void PUNIXFileSystem::SetMode(const GPathName& path, uint32_t mode) {
 void PUNIXFileSystem::TryToSetOwner(const GPathName& path, uint32_t owner, uint32_t group) {
     for (const uid_t user : {static_cast<uid_t>(owner), static_cast<uid_t>(-1)}) {
         if (lchown(path.GetSystemPath(), user, group) == 0) return;
+    }
+}
+
+void PUNIXFileSystem::CopyAttributes(const GPathName& from, const GPathName& to) {
+    // The folder may have given the new file a list of its own.
+    removexattr(to.GetSystemPath(), kAccessList);
+    if (std::string list = GetAttribute(from, kAccessList); !list.empty()) {
+        const uint32_t owner = Look(from, false).owner;
+        if (owner != Look(to, false).owner) AddUserLikeOwner(list, owner);
+        Check(setxattr(to.GetSystemPath(), kAccessList, list.data(), list.size(), 0) == 0, to);
+    }
+    std::string names(std::max<ssize_t>(listxattr(from.GetSystemPath(), nullptr, 0), 0), '\0');
+    names.resize(std::max<ssize_t>(listxattr(from.GetSystemPath(), names.data(), names.size()), 0));
+    for (const char* name = names.c_str(); *name; name += std::strlen(name) + 1) {
+        if (!std::string_view(name).starts_with("user.")) continue;
+        const std::string value = GetAttribute(from, name);
+        setxattr(to.GetSystemPath(), name, value.data(), value.size(), 0);
     }
 }
 

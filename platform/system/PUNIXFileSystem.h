@@ -49,6 +49,9 @@ class PUNIXFileSystem {
     static void SetMode(const GPathName& path, uint32_t mode);
     // Both, or the group alone, or neither: as this user may.
     static void TryToSetOwner(const GPathName& path, uint32_t owner, uint32_t group);
+    // Gives a new file the access list and the user's own attributes of another. Who owns that one keeps his rights
+    // even where the new file has another owner.
+    static void CopyAttributes(const GPathName& from, const GPathName& to);
     // Returns when the folder's names would survive a power cut, where the folder can be read and synchronised.
     static void SyncFolder(const GPathName& folder);
 

@@ -3,8 +3,10 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
 #include <csignal>
+#include <cstring>
 
 #include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
@@ -329,6 +331,46 @@ TEST_P(GADocWriterTest, AReplacedFileKeepsItsOwnerAndMode) {
     EXPECT_EQ(saved.st_uid, owner);
     EXPECT_EQ(saved.st_gid, group);
     EXPECT_EQ(saved.st_mode & 0777, 0640u);
+}
+
+struct AccessEntry {
+    uint16_t kind;
+    uint16_t rights;
+    uint32_t id;
+};
+
+std::vector<uint32_t> GetNamedUsers(const GPathName& path) {
+    constexpr uint16_t kUser = 2;
+    char list[256];
+    std::vector<uint32_t> users;
+    const ssize_t size = getxattr(path.GetSystemPath(), "system.posix_acl_access", list, sizeof list);
+    for (ssize_t at = 4; at < size; at += sizeof(AccessEntry)) {
+        AccessEntry entry;
+        std::memcpy(&entry, list + at, sizeof entry);
+        if (entry.kind == kUser) users.push_back(entry.id);
+    }
+    return users;
+}
+
+// Without its access list, the file would be open to the group, and closed to the users that the list names.
+TEST_P(GADocWriterTest, AReplacedFileKeepsItsAccessList) {
+    constexpr uint32_t kNobody = 65534, kNone = UINT32_MAX;
+    const struct {
+        uint32_t version = 2;
+        AccessEntry entries[5] = {{1, 6, kNone}, {2, 6, kNobody}, {4, 0, kNone}, {16, 6, kNone}, {32, 0, kNone}};
+    } list;
+    if (setxattr(path.GetSystemPath(), "system.posix_acl_access", &list, sizeof list, 0) != 0)
+        GTEST_SKIP() << "no access lists here";
+    doc.Save({});
+    EXPECT_THAT(GetNamedUsers(path), testing::ElementsAre(kNobody));
+    if (getuid() != 0) return;
+
+    ASSERT_EQ(chmod(path.GetParent().GetSystemPath(), 0777), 0);
+    ASSERT_EQ(seteuid(kNobody), 0);
+    const int32_t code = CodeThrownBy([&] { doc.Save({}); });
+    ASSERT_EQ(seteuid(0), 0);
+    EXPECT_EQ(code, 0);
+    EXPECT_THAT(GetNamedUsers(path), testing::ElementsAre(0, kNobody)) << "the former owner";
 }
 
 TEST_P(GADocWriterTest, WhatCannotBeReadFailsAFullSave) {
