@@ -143,6 +143,18 @@ TEST_F(GIPCChannelTest, LeavesNothingBehind) {
     EXPECT_EQ(CountFiles(), 0);
 }
 
+TEST_F(GIPCChannelTest, KeepsToItsMemoryWhateverSizeIsWrittenThere) {
+    const auto mailbox = Create();
+    const GBuffer payload(std::string(32740, 'x'));
+    for (const int32_t size : {0, INT32_MIN, INT32_MAX}) {
+        std::fstream file(GetFile("TesShD"), std::ios::binary | std::ios::in | std::ios::out);
+        file.write(reinterpret_cast<const char*>(&size), sizeof size).flush();
+        EXPECT_TRUE(mailbox->PostMessage(1, 1, payload)) << size;
+        EXPECT_FALSE(mailbox->PostMessage(1, 1, "")) << size;
+        EXPECT_EQ(ReadAll(*mailbox).GetCount(), 1) << size;
+    }
+}
+
 TEST_F(GIPCChannelTest, ReplacesDamagedSegments) {
     for (const size_t size : {size_t{0}, size_t{100}, size_t{4108}, size_t{36876}}) {
         std::ofstream(GetFile("TesShD"), std::ios::binary) << std::string(size, '\x7F');

@@ -26,7 +26,7 @@ class GIPCSharedMemory : GNonCopyable {
     GIPCSharedMemory(const GBuffer& name, int32_t dataSize, bool& created);
     ~GIPCSharedMemory();
 
-    int32_t DataSize() const { return GetHeader().totalSize - kHeaderSize; }
+    int32_t DataSize() const { return static_cast<int32_t>(segment_.GetMappedSize()) - kHeaderSize; }
     // No bounds are checked.
     void Read(int32_t offset, void* data, int32_t count) const;
     void Write(int32_t offset, const void* data, int32_t count);

@@ -31,6 +31,7 @@ class PUNIXSharedSegment : GNonCopyable {
 
     bool IsOpen() const { return descriptor_ != -1; }
     void* GetMemory() const { return memory_; }
+    int64_t GetMappedSize() const { return mapped_; }
 
     // Whatever it leads to; for what a dead process has left behind.
     static void RemoveName(const std::string& name);
