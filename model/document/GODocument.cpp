@@ -15,6 +15,7 @@
 #include "model/document/layers/GOOCProperties.h"
 #include "model/document/metadata/GODocumentMetadata.h"
 #include "model/document/pages/GOPage.h"
+#include "model/document/pages/GOPageTree.h"
 #include "pdf/objects/document/GADocMessages.h"
 #include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GALenientReading.h"
@@ -245,6 +246,7 @@ void GODocument::ResetDerivedState(bool releaseObjects) {
     ReleaseOCProperties();
     PurgePageCache();
     pageCount_ = -1;
+    places_.reset();
     isTreePrepared_ = false;
     if (releaseObjects && GOObjectFactory::Get()) GOObjectFactory::Get()->ReleaseDocumentObjects(doc_);
 }

@@ -18,6 +18,7 @@ class GODPartTree;
 class GOOCProperties;
 class GOPage;
 class GOPageLabel;
+class GOPagePlaces;
 class GOSignatureRequest;
 class GOXMPMetadata;
 class GPathName;
@@ -88,7 +89,7 @@ class GODocument : public GOObject {
     // A page object of its own, by place in the page tree; null when there is none.
     GSharedObject<GOPage> LoadPage(int32_t pdfIndex);
     // The place of a page's dictionary in the page tree; -1 when the tree doesn't lead to it.
-    int32_t FindPageIndex(const GADict& page) const;
+    int32_t FindPageIndex(const GADict& page);
     // The value of a name in a name tree; the null object when there is none.
     static GAObject LookupNamedDestination(const GBuffer& name, const GAObject& root);
     // Drops the cached pages that nobody else holds, each after its signal 314. Under an index map all stay.
@@ -175,6 +176,7 @@ class GODocument : public GOObject {
     using PageCache = std::map<int32_t, GSharedObject<GOPage>>;
 
     GADict GetPageTreeRoot() const;
+    GOPagePlaces& GetPlaces();
     GSharedObject<GOPage> GetPageAt(int32_t pdfIndex);
     GAObject FindNamedDestination(const GAObject& name) const;
     // Puts every cached page at the place that its dictionary has now, and drops those without one.
@@ -188,7 +190,7 @@ class GODocument : public GOObject {
     int32_t FindInsertionPoint(int32_t index);
     void RemovePageAt(int32_t pdfIndex);
     GSharedObject<GOPage> GetUnplacedPage(const GSharedObject<GOPage>& page);
-    int32_t CountPagesFrom(int32_t first, int32_t limit) const;
+    int32_t CountPagesFrom(int32_t first, int32_t limit);
 
     void ResetDerivedState(bool releaseObjects);
     void ReleaseOCProperties();
@@ -203,6 +205,8 @@ class GODocument : public GOObject {
     const GOPageIndexMap* indexMap_ = nullptr;
     // By place in the page tree.
     PageCache pages_;
+    // Null until a page is looked for, and again after whatever may have moved pages.
+    std::unique_ptr<GOPagePlaces> places_;
     bool isPurging_ = false;
     bool isTreePrepared_ = false;
     // Its own messages about inserted pages then tell it nothing new.

@@ -37,6 +37,13 @@ GADict GODocument::GetPageTreeRoot() const {
     return doc_.GetCatalog().GetDict(GNameKey("Pages"));
 }
 
+// A save gives the tree another root, and others may hear of it before this document does.
+GOPagePlaces& GODocument::GetPlaces() {
+    const GADict root = GetPageTreeRoot();
+    if (!places_ || places_->GetRoot() != root) places_ = std::make_unique<GOPagePlaces>(root);
+    return *places_;
+}
+
 void GODocument::RefreshPageCount() {
     pageCount_ = GetPageTreeRoot().GetNumber(GNameKey("Count")).GetInt();
 }
@@ -49,14 +56,14 @@ int32_t GODocument::GetPageCount() {
 // A tree that can't be read has a place for no page.
 void GODocument::RestorePageCache() {
     pageCount_ = -1;
+    places_.reset();
     PageCache cached = std::exchange(pages_, {});
     for (const auto& [place, page] : cached) page->SetIndex(-1);
     std::erase_if(cached, [](const auto& entry) { return !GOIsAlive(entry.second->GetPageDict()); });
     if (cached.empty()) return;
     try {
-        GOPagePlaces places(GetPageTreeRoot());
         for (const auto& [oldPlace, page] : cached) {
-            const int32_t place = places.Find(page->GetPageDict());
+            const int32_t place = GetPlaces().Find(page->GetPageDict());
             if (place >= 0 && pages_.emplace(place, page).second) page->SetIndex(place);
         }
     } catch (const GAException&) {
@@ -103,13 +110,13 @@ GSharedObject<GOPage> GODocument::GetPage(int32_t index) {
 }
 
 GSharedObject<GOPage> GODocument::LoadPage(int32_t pdfIndex) {
-    const GADict dict = GOFindPageInTree(GetPageTreeRoot(), pdfIndex);
+    const GADict dict = GetPlaces().Get(pdfIndex);
     return dict.IsSet() ? new GOPage(*this, dict, pdfIndex) : nullptr;
 }
 
-int32_t GODocument::FindPageIndex(const GADict& page) const {
+int32_t GODocument::FindPageIndex(const GADict& page) {
     GOCheckAlive(page);
-    return GOPagePlaces(GetPageTreeRoot()).Find(page);
+    return GetPlaces().Find(page);
 }
 
 GSharedObject<GOPage> GODocument::GetPageForDestination(const GAObject& destination) {
@@ -217,12 +224,13 @@ int32_t GODocument::FindInsertionPoint(int32_t index) {
     return PreparePageTreeAt(std::max(pdfIndex, -1) + 1);
 }
 
-int32_t GODocument::CountPagesFrom(int32_t first, int32_t limit) const {
-    const GADict root = GetPageTreeRoot();
+// Reads the tree anew, so that the caller learns what can't be parsed.
+int32_t GODocument::CountPagesFrom(int32_t first, int32_t limit) {
+    places_.reset();
     int32_t count = 0;
     size_t listed = 0;
-    while (count < limit && GOFindPageInTree(root, ToPDFIndex(GToInt32(int64_t(first) + count))).IsSet()) {
-        if (++count == kMaxRepeatedPages) listed = GOGetAllPages(root).size();
+    while (count < limit && GetPlaces().Get(ToPDFIndex(GToInt32(int64_t(first) + count))).IsSet()) {
+        if (++count == kMaxRepeatedPages) listed = GOGetAllPages(GetPageTreeRoot()).size();
         if (size_t(count) > listed + kMaxRepeatedPages) throw GOSimpleException(kGOPageNotInserted);
     }
     return count;

@@ -1,6 +1,8 @@
 #include "model/document/pages/GOPageTree.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 #include <unordered_set>
 #include <vector>
 
@@ -48,81 +50,58 @@ int32_t GOGetDeclaredPageCount(const GADict& node) {
 
 namespace {
 
-// Passes over whole nodes by their counts, which must then be right.
-GADict FindByCounts(GADict node, int32_t index) {
-    for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth; ++depth) {
-        if (GOIsPage(node)) return index == 0 ? node : GADict();
-        const GAArray kids = GOGetPageTreeKids(node);
-        node = GADict();
-        for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
-            const GADict kid = GAAsDict(kids.Get(i));
-            if (!kid.IsSet()) continue;
-            const int32_t pages = GOIsPage(kid) ? 1 : GOGetDeclaredPageCount(kid);
-            if (pages < 0) return {};
-            if (index < pages) {
-                node = kid;
-                break;
-            }
-            index -= pages;
-        }
-    }
-    return {};
-}
-
 // What tells a node from others. Nodes that share one array of kids are as good as one node that is listed again.
 GAObject GetIdentity(const GADict& dict) {
     const GAArray kids = GOIsPage(dict) ? GAArray() : GOGetPageTreeKids(dict);
     return kids.IsSet() ? GAObject(kids) : GAObject(dict);
 }
 
-// The first page, in their order, that is the wanted one.
-template <class IsWanted>
-GADict FindLeaf(const GADict& root, IsWanted&& isWanted) {
-    struct Level {
-        GAArray kids;
-        int32_t next = 0;
-    };
-    if (GOIsPage(root)) return isWanted(root) ? root : GADict();
-    // Held, so that no other object can take the place of one that was seen.
-    std::unordered_set<GAObject, GAObjectIdentityHash> seen = {GetIdentity(root)};
-    std::vector<Level> levels = {{GOGetPageTreeKids(root)}};
-    while (!levels.empty()) {
-        Level& level = levels.back();
+}  // namespace
+
+GOPageWalk::GOPageWalk(const GADict& root) {
+    if (GOIsPage(root)) {
+        single_ = root;
+    } else {
+        seen_.insert(GetIdentity(root));
+        levels_.push_back({GOGetPageTreeKids(root)});
+    }
+}
+
+GADict GOPageWalk::Next() {
+    if (single_.IsSet()) return std::exchange(single_, GADict());
+    while (!levels_.empty()) {
+        Level& level = levels_.back();
         if (!level.kids.IsSet() || level.next >= level.kids.GetCount()) {
-            levels.pop_back();
+            levels_.pop_back();
             continue;
         }
-        const GADict kid = GAAsDict(level.kids.Get(level.next++));
-        if (!kid.IsSet()) continue;
-        if (GOIsPage(kid)) {
-            if (isWanted(kid)) return kid;
-        } else if (levels.size() < size_t(kMaxPageTreeDepth) && seen.insert(GetIdentity(kid)).second) {
-            levels.push_back({GOGetPageTreeKids(kid)});
+        const GADict kid = GAAsDict(level.kids.Get(level.next));
+        const bool isPage = kid.IsSet() && GOIsPage(kid);
+        ++level.next;
+        if (isPage) return kid;
+        if (kid.IsSet() && levels_.size() < size_t(kMaxPageTreeDepth) && seen_.insert(GetIdentity(kid)).second) {
+            levels_.push_back({GOGetPageTreeKids(kid)});
         }
     }
     return {};
 }
 
-}  // namespace
-
 GADict GOFindPageByLeaves(const GADict& root, int32_t index) {
-    return FindLeaf(root, [&](const GADict&) { return index-- == 0; });
+    GOPageWalk walk(root);
+    GADict page = walk.Next();
+    while (page.IsSet() && index-- > 0) page = walk.Next();
+    return page;
 }
 
 std::vector<GADict> GOGetAllPages(const GADict& root) {
     std::vector<GADict> pages;
-    FindLeaf(root, [&](const GADict& page) {
-        pages.push_back(page);
-        return false;
-    });
+    GOPageWalk walk(root);
+    for (GADict page = walk.Next(); page.IsSet(); page = walk.Next()) pages.push_back(page);
     return pages;
 }
 
-// The first page is found as fast without counts, and most documents are only asked for that one.
 GADict GOFindPageInTree(const GADict& root, int32_t index) {
-    if (index < 0) return {};
-    const GADict page = index == 0 ? GADict() : FindByCounts(root, index);
-    return page.IsSet() ? page : GOFindPageByLeaves(root, index);
+    return GOPagePlaces(root).Get(index);
 }
 
 GADict GOGetPageTreeParent(const GADict& node) {
@@ -163,12 +142,51 @@ GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType ty
     return GANull();
 }
 
+// The first page is found as fast without counts, and most documents are only asked for that one.
+GADict GOPagePlaces::Get(int32_t place) {
+    if (place < 0) return {};
+    const GADict page = place == 0 ? GADict() : GetByCounts(place);
+    return page.IsSet() ? page : GetLeaf(place);
+}
+
+// Passes over whole nodes by their counts, which must then be right.
+GADict GOPagePlaces::GetByCounts(int32_t place) {
+    GADict node = root_;
+    int64_t rest = place;
+    for (int32_t depth = 0; depth < kMaxPageTreeDepth; ++depth) {
+        if (GOIsPage(node)) return rest == 0 ? node : GADict();
+        const GAArray kids = GOGetPageTreeKids(node);
+        Ends& ends = ends_[node];
+        while (ends.empty() || ends.back() <= rest) {
+            if (!kids.IsSet() || std::ssize(ends) >= kids.GetCount()) return {};
+            const GADict kid = GAAsDict(kids.Get(int32_t(ends.size())));
+            const int32_t pages = !kid.IsSet() ? 0 : GOIsPage(kid) ? 1 : GOGetDeclaredPageCount(kid);
+            if (pages < 0) return {};
+            ends.push_back((ends.empty() ? 0 : ends.back()) + pages);
+        }
+        const auto end = std::ranges::upper_bound(ends, rest);
+        if (end != ends.begin()) rest -= end[-1];
+        node = GAAsDict(kids.Get(int32_t(end - ends.begin())));
+    }
+    return {};
+}
+
+GADict GOPagePlaces::GetLeaf(int32_t place) {
+    while (std::ssize(leaves_) <= place) {
+        const GADict page = walk_.Next();
+        if (!page.IsSet()) return {};
+        leafPlaces_.emplace(page, int32_t(leaves_.size()));
+        leaves_.push_back(page);
+    }
+    return leaves_[place];
+}
+
 int32_t GOPagePlaces::Find(const GADict& page) {
     int32_t place = FindByParents(page);
     // The first page alone is looked for without regard to counts.
-    if (place > 0 || GOFindPageInTree(root_, place) == page) return place;
+    if (place > 0 || Get(place) == page) return place;
     place = FindAmongLeaves(page);
-    return GOFindPageInTree(root_, place) == page ? place : -1;
+    return Get(place) == page ? place : -1;
 }
 
 int32_t GOPagePlaces::FindByParents(const GADict& page) {
@@ -205,14 +223,9 @@ const GOPagePlaces::Places& GOPagePlaces::GetOffsets(const GADict& node) {
 }
 
 int32_t GOPagePlaces::FindAmongLeaves(const GADict& page) {
-    if (!leaves_) {
-        Places leaves;
-        int32_t place = 0;
-        for (const GADict& leaf : GOGetAllPages(root_)) leaves.emplace(leaf, place++);
-        leaves_ = std::move(leaves);
-    }
-    const auto leaf = leaves_->find(page);
-    return leaf == leaves_->end() ? -1 : leaf->second;
+    GetLeaf(INT32_MAX);
+    const auto leaf = leafPlaces_.find(page);
+    return leaf == leafPlaces_.end() ? -1 : leaf->second;
 }
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "pdf/objects/values/GAArray.h"
@@ -19,35 +19,68 @@ GAArray GOGetPageTreeKids(const GADict& node);
 // The pages below a node, as it declares them; -1 when it doesn't say.
 int32_t GOGetDeclaredPageCount(const GADict& node);
 
-// The page at the place, counted from 0. Not set when there is none.
+// The pages below a node in their order, whatever the counts say. A node that stands in the tree several times gives its
+// pages once.
+class GOPageWalk {
+  public:
+    explicit GOPageWalk(const GADict& root);
+
+    // Not set after the last one.
+    GADict Next();
+
+  private:
+    struct Level {
+        GAArray kids;
+        int32_t next = 0;
+    };
+
+    // A root that is a page itself.
+    GADict single_;
+    std::vector<Level> levels_;
+    // Held, so that no other object can take the place of one that was seen.
+    std::unordered_set<GAObject, GAObjectIdentityHash> seen_;
+};
+
+// The page at the place, counted from 0. Not set when there is none. Who asks for many keeps a GOPagePlaces.
 GADict GOFindPageInTree(const GADict& root, int32_t index);
 // The same for a tree whose counts were mended.
 GADict GOFindPageByLeaves(const GADict& root, int32_t index);
-// In their order, whatever the counts say. A node that stands in the tree several times gives its pages once.
 std::vector<GADict> GOGetAllPages(const GADict& root);
 
-// Tells the places of pages in a tree that doesn't change meanwhile. A sound tree is read only above the pages that are
-// asked for, and each node once; any other is walked as a whole, once.
+// Tells pages and their places from each other, in a tree that doesn't change meanwhile. A sound tree is read only above
+// the pages that are asked for, and each node once; any other is walked as a whole, once.
 class GOPagePlaces {
   public:
-    explicit GOPagePlaces(const GADict& root) : root_(root) {}
+    explicit GOPagePlaces(const GADict& root) : root_(root), walk_(root) {}
 
-    // A place at which GOFindPageInTree answers this page; -1 when there is none.
+    const GADict& GetRoot() const { return root_; }
+
+    // The page at the place; not set when there is none.
+    GADict Get(int32_t place);
+    // A place at which Get answers this page; -1 when there is none.
     int32_t Find(const GADict& page);
     // Whether the tree has the page, at whatever place.
     bool Holds(const GADict& page) { return FindAmongLeaves(page) >= 0; }
 
   private:
     using Places = std::unordered_map<GAObject, int32_t, GAObjectIdentityHash>;
+    // The pages up to the end of each kid, as far as they were counted.
+    using Ends = std::vector<int64_t>;
 
+    GADict GetByCounts(int32_t place);
+    GADict GetLeaf(int32_t place);
     int32_t FindByParents(const GADict& page);
     int32_t FindAmongLeaves(const GADict& page);
     // The pages before each kid; empty for a node whose count isn't that of its kids.
     const Places& GetOffsets(const GADict& node);
 
     const GADict root_;
+    std::unordered_map<GAObject, Ends, GAObjectIdentityHash> ends_;
     std::unordered_map<GAObject, Places, GAObjectIdentityHash> offsets_;
-    std::optional<Places> leaves_;
+    // Those that the walk has come by.
+    GOPageWalk walk_;
+    std::vector<GADict> leaves_;
+    Places leafPlaces_;
 };
 
 // The node above a page or node. Not set at the top. Whoever goes up stops after kMaxPageTreeDepth steps.
