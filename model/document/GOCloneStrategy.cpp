@@ -5,6 +5,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOHandles.h"
 #include "model/document/resources/GOResource.h"
+#include "pdf/objects/values/GALenientReading.h"
 
 GOCloneStrategy::GOCloneStrategy() = default;
 
@@ -19,6 +20,26 @@ void GOCloneStrategy::ClonePDFObject(GAObject& object) {
     object.Clone(*pdfStrategy_, target_);
 }
 
+GACloneAction GOPagelessCloneStrategy::GetElementAction(const GAObject& element) {
+    if (!IsPageWithoutCopy(element)) return GACloneAction::Clone;
+    return element.GetDoc() == target_ ? GACloneAction::Share : GACloneAction::Replace;
+}
+
+GACloneAction GOPagelessCloneStrategy::GetEntryAction(GNameKey, const GAObject& value) {
+    const GACloneAction action = GetElementAction(value);
+    return action == GACloneAction::Replace ? GACloneAction::Skip : action;
+}
+
+bool GOPagelessCloneStrategy::IsPageWithoutCopy(const GAObject& object) {
+    GAObject copy;
+    return object.GetType() == GAType::Dict && IsOfPageTree(object.ToDict()) && !FindCloneIn(target_, object, copy);
+}
+
+bool GOPagelessCloneStrategy::IsOfPageTree(const GADict& dict) {
+    const GAObject type = dict.Get(GNameKey("Type"));
+    return GAIsName(type, "Page") || GAIsName(type, "Pages");
+}
+
 GSharedObject<GOResource> GOCloneStrategyShallow::CloneResource(GOResource* resource) {
     return resource;
 }
@@ -28,7 +49,7 @@ GSharedObject<GOClippingObject> GOCloneStrategyShallow::CloneObject(GOClippingOb
 }
 
 GOCloneStrategyDeepRes::GOCloneStrategyDeepRes(const GADoc& target, bool alwaysCopy)
-    : GOCloneStrategy(target, std::make_unique<GADeepCloneStrategy>()), alwaysCopy_(alwaysCopy) {}
+    : GOCloneStrategy(target, std::make_unique<GOPagelessCloneStrategy>(target)), alwaysCopy_(alwaysCopy) {}
 
 GSharedObject<GOResource> GOCloneStrategyDeepRes::CloneResource(GOResource* resource) {
     if (!resource) return nullptr;

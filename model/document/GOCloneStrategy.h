@@ -46,6 +46,26 @@ class GOCloneStrategy {
     std::unique_ptr<GACloneStrategy> pdfStrategy_;
 };
 
+// Copies PDF objects with all that they need, but no pages: the one that an annotation names as its own would bring the
+// whole document along. In the same document the copy leads to the same page, and elsewhere to none, unless the strategy
+// knows of that page's copy.
+class GOPagelessCloneStrategy : public GADeepCloneStrategy {
+  public:
+    explicit GOPagelessCloneStrategy(const GADoc& target) : target_(target) {}
+
+    GACloneAction GetElementAction(const GAObject& element) override;
+    GACloneAction GetEntryAction(GNameKey key, const GAObject& value) override;
+
+  protected:
+    // Whether it is a page, or a node above pages.
+    virtual bool IsOfPageTree(const GADict& dict);
+
+  private:
+    bool IsPageWithoutCopy(const GAObject& object);
+
+    const GADoc target_;
+};
+
 // Shares everything.
 class GOCloneStrategyShallow : public GOCloneStrategy {
   public:
@@ -53,7 +73,7 @@ class GOCloneStrategyShallow : public GOCloneStrategy {
     GSharedObject<GOClippingObject> CloneObject(GOClippingObject* clip) override;
 };
 
-// Copies everything into a document, and what is shared among the copied objects once, unless told to copy it each
+// Copies everything but pages into a document, and what is shared among the copied objects once, unless told to copy it each
 // time.
 class GOCloneStrategyDeepRes : public GOCloneStrategy {
   public:

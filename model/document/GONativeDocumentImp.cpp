@@ -5,6 +5,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "foundation/geometry/GMatrix.h"
+#include "model/document/GOCloneStrategy.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/pages/GOPage.h"
@@ -118,37 +119,23 @@ bool HasPlace(const GADict& page) {
     return false;
 }
 
-// Copies what pages hold, and leaves out other pages: what leads to one that isn't copied leads nowhere. Without that
-// a single link would bring the whole source along.
-class PageImportStrategy : public GADeepCloneStrategy {
+// Copies what pages hold. A page that producers left without a type is told by the tree.
+class PageImportStrategy : public GOPagelessCloneStrategy {
   public:
     PageImportStrategy(const GADoc& source, const GADoc& target)
-        : sourcePages_(source.GetCatalog().GetDict(GetKeys().pages)),
-          loader_(static_cast<GANativeObjectFactory&>(source.RequireObjectFactory()).GetLoader()),
-          target_(target) {
+        : GOPagelessCloneStrategy(target),
+          sourcePages_(source.GetCatalog().GetDict(GetKeys().pages)),
+          loader_(static_cast<GANativeObjectFactory&>(source.RequireObjectFactory()).GetLoader()) {
         loader_.ForgetFailures();
     }
 
     // What couldn't be parsed reads as null, and was copied so. Throws as a full save of the source would.
     void CheckNothingIsLost() const { loader_.CheckNothingIsLost(); }
 
-    GACloneAction GetElementAction(const GAObject& element) override {
-        return IsOtherPage(element) ? GACloneAction::Replace : GACloneAction::Clone;
-    }
-    GACloneAction GetEntryAction(GNameKey, const GAObject& value) override {
-        return IsOtherPage(value) ? GACloneAction::Skip : GACloneAction::Clone;
-    }
-
   private:
-    bool IsOtherPage(const GAObject& object) {
-        GAObject copy;
-        return object.GetType() == GAType::Dict && IsPageOrNode(object.ToDict()) && !FindCloneIn(target_, object, copy);
-    }
-
     // Asking the tree means reading all of it, so that is left for what may be a page.
-    bool IsPageOrNode(const GADict& dict) {
-        const GAObject type = dict.Get(GetKeys().type);
-        if (GAIsName(type, "Page") || GAIsName(type, "Pages")) return true;
+    bool IsOfPageTree(const GADict& dict) override {
+        if (GOPagelessCloneStrategy::IsOfPageTree(dict)) return true;
         const bool mayBePage =
             dict.Has(GetKeys().parent) || dict.Has(GNameKey("MediaBox")) || dict.Has(GNameKey("Resources"));
         return mayBePage && !dict.Has(GNameKey("Subtype")) && IsInTree(dict);
@@ -164,7 +151,6 @@ class PageImportStrategy : public GADeepCloneStrategy {
 
     GOPagePlaces sourcePages_;
     GAObjectLoader& loader_;
-    const GADoc target_;
 };
 
 // With what the page has from the nodes above it.

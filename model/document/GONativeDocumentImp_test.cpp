@@ -156,6 +156,9 @@ TEST(GONativeDocumentImpTest, ImportsPagesWithWhatTheyNeed) {
     EXPECT_EQ(GetWidths(*document), (std::vector{7, 4, 100, 7}));
     document->ImportPages(1, *document, 0, 2);
     EXPECT_EQ(GetWidths(*document), (std::vector{7, 7, 4, 4, 100, 7}));
+    // Within a document, a page that isn't copied is there all the same.
+    document->ImportPages(0, *document, 0, 1);
+    EXPECT_EQ(GetLinkTarget(*document->GetPage(0), 0), second->GetPageDict());
 }
 
 // Edits, saves, opens the file anew and edits again.

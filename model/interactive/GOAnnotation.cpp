@@ -38,7 +38,12 @@ GOAnnotation::~GOAnnotation() = default;
 GOClone GOAnnotation::Clone(GOCloneStrategy& strategy) const {
     GAObject copy = dict_;
     strategy.ClonePDFObject(copy);
-    return GOObjectFactory::Get()->CreateAnnotation(copy.ToDict());
+    std::unique_ptr<GOAnnotation> annotation = GOObjectFactory::Get()->CreateAnnotation(copy.ToDict());
+    if (copy != dict_) {
+        annotation->dict_.Remove(GNameKey("P"));
+        annotation->isNew_ = true;
+    }
+    return annotation;
 }
 
 void GOAnnotation::Accept(GOVisitor& visitor) {

@@ -79,6 +79,7 @@ class GOAnnotation : public GOObject {
     static void RegisterMessages();
 
     const GOTypeMask& GetClassMask() const override { return GOTypeMask::OfClass(GOType::Annotation); }
+    // A clone with a dictionary of its own is a new annotation, on no page yet.
     GOClone Clone(GOCloneStrategy& strategy) const override;
     // Its appearances first. A failure in one of them goes to the visitor's handler.
     void Accept(GOVisitor& visitor) override;

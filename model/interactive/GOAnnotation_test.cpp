@@ -8,6 +8,7 @@
 #include "foundation/signals/GSignal.h"
 #include "foundation/text/GString.h"
 #include "model/content/paths/GOPath.h"
+#include "model/document/GOCloneStrategy.h"
 #include "model/document/GODocumentSignals.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
@@ -203,6 +204,24 @@ TEST(GOAnnotationTest, MakesWidgets) {
     GRect rect;
     widget.GetRect(rect);
     EXPECT_EQ(rect, (GRect{1, 2, 3, 4}));
+}
+
+// The page that it names would bring its whole document along.
+TEST(GOAnnotationTest, ClonesComeWithoutThePageTheyStoodOn) {
+    TestAnnotation link("/Subtype /Link /P 3 0 R /Dest [3 0 R /Fit]");
+    GODocument other(GADoc(), true);
+    other.EnsureCatalogStructure();
+    other.InsertNewPage(0, {0, 0, 10, 10});
+    for (GODocument* target : {&link.GetPage().GetDocument(), &other}) {
+        GOCloneStrategyDeepRes deep(target->GetGADoc(), false);
+        std::unique_ptr<GOAnnotation> copy = GOCloneOf(*link.operator->(), deep);
+        const GADict dict = copy->GetDict();
+        EXPECT_FALSE(dict.Has(GNameKey("P")));
+        const bool isSameDocument = target != &other;
+        EXPECT_EQ(dict.GetArray(GNameKey("Dest")).Get(0).IsNull(), !isSameDocument);
+        target->GetPage(0)->AddAnnotation(std::move(copy));
+        EXPECT_EQ(dict.Get(GNameKey("P")), target->GetPage(0)->GetPageDict());
+    }
 }
 
 TEST(GOAnnotKindsTest, ReadsAsFarAsItCan) {
