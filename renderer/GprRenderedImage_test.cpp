@@ -41,7 +41,7 @@ struct Page {
             "/ExtGState << /Over << /op true /OP true >> /NonZero << /op true /OPM 1 >> /Multiply << /BM /Multiply >>\n"
             "    /Apart << /TK false >> /Mask << /SMask << /S /Luminosity /G 15 0 R >> >>\n"
             "    /Unmasked << /SMask /None >> >>\n"
-            "/XObject << /X 14 0 R /Keyed 17 0 R /Blank 18 0 R >> /Pattern << /P 19 0 R >>\n"
+            "/XObject << /X 14 0 R /Keyed 17 0 R /Soft 22 0 R /Blank 18 0 R >> /Pattern << /P 19 0 R >>\n"
             "/Shading << /Blank << /ShadingType 2 /ColorSpace 12 0 R /Coords [0 0 100 0] /Function 11 0 R >>\n"
             "    /Long << /ShadingType 2 /ColorSpace /DeviceGray /Coords [0 0 100000 0] /Function << /FunctionType 3\n"
             "        /Domain [0 1] /Bounds [0.001] /Encode [0 1 1 1] /Functions [11 0 R 11 0 R] >> >> >>\n"
@@ -59,6 +59,8 @@ struct Page {
                 Stream(16, "", "1 0 d0 " + inner) +
                 Stream(17, image + "/BitsPerComponent 8 /ColorSpace /DeviceGray /Decode [0 0] /Mask [0 0]", "x") +
                 Stream(18, image + "/BitsPerComponent 8 /ColorSpace 12 0 R", "x") +
+                Stream(22, image + "/BitsPerComponent 8 /ColorSpace /DeviceGray /Decode [0 0] /SMask 23 0 R", "x") +
+                Stream(23, image + "/BitsPerComponent 8 /ColorSpace /DeviceGray /Decode [1 1]", "x") +
                 Stream(19, "/PatternType 1 /PaintType 1 " + entries, inner) +
                 "20 0 obj << /Subtype /Type3 /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /Widths [0]\n"
                 "    /Encoding << /Differences [97 /a] >> /CharProcs << /a 16 0 R >> >> endobj\n"
@@ -150,7 +152,8 @@ const ColorCase kColors[] = {
     // Masks, which let a quarter through
     {"SpotInMask", {"/Over gs /Ink cs 0 0 1 1 re f /Mask gs 0 g" + kAll}, 1, {0.75, 0}},
     {"KeyedImageIgnoresItsMask", {"/Mask gs" + kImage + "/Keyed Do"}, 1, {0}},
-    {"KeyedImageInMaskedForm", {"/Mask gs /X Do", kImage + "/Keyed Do"}, 1, {0}},
+    {"KeyedImageInMaskedForm", {"/Mask gs /X Do", kImage + "/Keyed Do"}, 1, {0.75}},
+    {"SoftImageInMaskedForm", {"/Mask gs /X Do", kImage + "/Soft Do"}, 1, {0}},
     {"MaskEndsInMaskedForm", {"/Mask gs /X Do", "/Unmasked gs 0 g" + kAll}, 1, {0}},
 
     // Glyphs

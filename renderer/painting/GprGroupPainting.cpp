@@ -75,15 +75,16 @@ void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
     target_->CompositeGroup(*clip, *group, GprPaintSettings(form, true), how.params, how.mode);
 }
 
+void GprObjectBlender::ApplyFormMask(GOElement& element, GprCompositeParams& params) const {
+    const bool inherits = !element.GetTransparencyState()->IsSoftMaskNone();
+    params.softMask = inherits ? formMask_.softMask : nullptr;
+    params.outsideShape = inherits ? formMask_.outsideShape : 1;
+    params.outsideOpacity = inherits ? formMask_.outsideOpacity : 1;
+}
+
 void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& params) {
     GOSoftMaskDict* dict = element.GetSoftMask();
-    if (!dict) {
-        const bool inherits = !element.GetTransparencyState()->IsSoftMaskNone();
-        params.softMask = inherits ? formMask_.softMask : nullptr;
-        params.outsideShape = inherits ? formMask_.outsideShape : 1;
-        params.outsideOpacity = inherits ? formMask_.outsideOpacity : 1;
-        return;
-    }
+    if (!dict) return ApplyFormMask(element, params);
     const bool toShape = element.GetAlphaIsShape();
     GOProcessingScope owner(element);
     GprSoftMask& last = tools_.softMask;

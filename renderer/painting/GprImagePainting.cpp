@@ -116,7 +116,9 @@ void GprObjectBlender::VisitImage(GOImage& image) {
     if (image.IsImageMask()) return PaintStencil(image, image.GetMaskColor(), *raster, *mask);
     GArray<int32_t> colorKey;
     image.GetColorKeyMask(colorKey);
-    PaintRaster(image, *raster, *mask, !colorKey.IsEmpty() || image.GetMask() || image.GetSoftMask());
+    Masking masking = colorKey.IsEmpty() && !image.GetMask() ? Masking::Full : Masking::ByForm;
+    if (image.GetSoftMask()) masking = Masking::None;
+    PaintRaster(image, *raster, *mask, masking);
 }
 
 void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
@@ -126,7 +128,7 @@ void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
     const auto raster = SampleImage(image, mask->GetBounds(), {});
     if (!raster) return;
     if (image.IsImageMask()) return PaintStencil(image, image.GetMaskColor(), *raster, *mask);
-    PaintRaster(image, *raster, *mask, false);
+    PaintRaster(image, *raster, *mask, Masking::Full);
 }
 
 std::unique_ptr<GprRaster> GprObjectBlender::GetImageRaster(GOImage& image, const GprPixelRect& area) try {
@@ -190,11 +192,11 @@ void GprObjectBlender::PaintStencil(GOElement& element, const GOColor& color, co
 }
 
 void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask,
-                                   bool hasOwnMask) try {
+                                   Masking masking) try {
     if (context_.colorants->MarksNothing(raster.GetColorContext().space)) return;
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
-    // A mask of its own takes the place of that of its graphics state, also where that came from around the form.
-    if (!hasOwnMask) ApplySoftMask(element, how.params);
+    if (masking == Masking::Full) ApplySoftMask(element, how.params);
+    if (masking == Masking::ByForm) ApplyFormMask(element, how.params);
     const auto selection =
         GprOverprintSelection::Build(how.overprint, how.overprintMode, false, raster.GetColorContext().space, context_);
     GprBlendTarget blend(mask.GetBounds(), how.mode, selection.IsActive(), *target_);

@@ -175,11 +175,15 @@ class GprObjectBlender : public GOVDefault {
     std::unique_ptr<GprRaster> GetImageRaster(GOImage& image, const GprPixelRect& area);
     std::unique_ptr<GprImageSampler> OpenMask(GOImageResource* mask, const GMatrix& matrix);
     void PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil, const GprScanlines& mask);
-    void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, bool hasOwnMask);
+    // A soft mask of its own keeps every other away from an image. A stencil or a colour key takes the place of the
+    // mask in the image's graphics state, but not of that of the form around it.
+    enum class Masking { Full, ByForm, None };
+    void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, Masking masking);
 
     // Groups and soft masks (GprGroupPainting.cpp)
     GprMask ClipToForm(GOForm& form);
     void PaintGroup(GOForm& form, const GprMask& clip);
+    void ApplyFormMask(GOElement& element, GprCompositeParams& params) const;
     void ApplySoftMask(GOElement& element, GprCompositeParams& params);
     void BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result);
 
