@@ -26,8 +26,9 @@ class GTemporaryFile : GNonCopyable {
     // Drops what was written; a symbolic link with this text stands in its place.
     void BecomeLink(const GPathName& text);
 
-    // The target lies in the same folder; a link there is replaced, not followed. Who had access to a file keeps it, and
-    // it its owner and group as far as this user may give them; anything else gets the permissions of new files.
+    // The target lies in the same folder; a link there is replaced, not followed. A file keeps its owner and group as
+    // far as this user may give them, and everybody who had access to it; anything else gets the permissions of new
+    // files.
     void Replace(const GPathName& target) { MoveTo(target, true); }
     // Without replace, a target that exists is a failure.
     void MoveTo(const GPathName& target, bool replace);
