@@ -21,8 +21,8 @@
 #include "platform/files/GTemporaryFile.h"
 
 // A save must never cost a document. A new file is complete and on disk before it takes the place of the old one; a
-// section for the document's own file is complete before the first byte of it is appended, and what was appended is cut
-// off again when something fails. Only then the document lets go of what it has loaded, so that a failed save loses no
+// section for the document's own file doesn't count before all of it is there, and is cut off again when something
+// fails. Only then the document lets go of what it has loaded, so that a failed save loses no
 // edits either.
 
 namespace {
@@ -172,15 +172,25 @@ void GADocNativeImp::CopyAndAppend(const GPathName& target, GInStream& section) 
     file.TakePlace();
 }
 
+// Readers begin at the end of a file. So the old end is written again, behind the place for the section, before that is
+// filled; to cut it off is the one step that makes the section count. Whenever the power fails, one version is whole.
 void GADocNativeImp::AppendToOwnFile(GInStream& section) {
     const int64_t oldLength = file_->GetSize();
+    const auto sectionLength = static_cast<int64_t>(GGetStreamLength(section));
+    const GBuffer oldEnd = GBuffer("\rstartxref\r") + GBuffer(GetLastXRefOffset()) + "\r%%EOF\r\n";
     GFileBase<PUNIXFileImp> file(path_);
     file.Open(kOpenWrite);
     file.EnsureWritable();
     GFileOutStream out(&file);
-    out.Seek(oldLength);
     try {
+        out.Seek(oldLength + sectionLength);
+        out.Write(oldEnd);
+        file.SyncToDisk();
+        out.Rewind();
+        out.Seek(oldLength);
         GCopyStream(section, out);
+        file.SyncToDisk();
+        file.CutTo(oldLength + sectionLength);
         file.SyncToDisk();
     } catch (...) {
         file.CutTo(oldLength);

@@ -7,9 +7,13 @@
 
 #include <csignal>
 #include <cstring>
+#include <fstream>
+#include <set>
+#include <sstream>
 
 #include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
+#include "foundation/signals/GProgress.h"
 #include "foundation/signals/GSignal.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
@@ -264,6 +268,43 @@ TEST_P(GADocWriterTest, AFailedSaveLosesNothing) {
     EXPECT_EQ(GetEdit(doc), "undone");
     doc.Save({});
     EXPECT_EQ(GetEdit(doc), "undone");
+}
+
+// Every version of a file that is on disk when a step of the work begins.
+class Witness : public GDefaultProgressCenter {
+  public:
+    Witness(const GPathName& path, std::set<std::string>& versions)
+        : path_(path.GetSystemPath()), versions_(versions) {}
+    void Begin(double weight) override {
+        std::ostringstream bytes;
+        bytes << std::ifstream(path_, std::ios::binary).rdbuf();
+        versions_.insert(bytes.str());
+        GDefaultProgressCenter::Begin(weight);
+    }
+
+  private:
+    const std::string path_;
+    std::set<std::string>& versions_;
+};
+
+TEST_P(GADocWriterTest, AnAppendThatIsCutOffLeavesTheOldVersion) {
+    Edit(doc, "old");
+    doc.Save({});
+    Edit(doc, "new");
+    const GBuffer data(std::string_view(std::string(300000, 'x')));
+    doc.GetCatalog().Put(GNameKey("Large"), GAStream(doc, GADict(doc, GAStorage::Direct), data, {}, false));
+    std::set<std::string> versions;
+    GProgressCenter::SetGlobal(std::make_unique<Witness>(path, versions));
+    doc.Save(With(kAppend));
+    GProgressCenter::SetGlobal(std::make_unique<GDefaultProgressCenter>());
+    EXPECT_EQ(GetEdit(doc), "new");
+    EXPECT_GT(versions.size(), 3u);
+    for (const std::string& version : versions) {
+        const GADoc cut = Open(Write("cut.pdf", version));
+        EXPECT_FALSE(cut.GetImp()->WasRepaired());
+        EXPECT_EQ(GetEdit(cut), "old");
+        cut.Close();
+    }
 }
 
 TEST_P(GADocWriterTest, EncryptsWithNewPasswords) {
