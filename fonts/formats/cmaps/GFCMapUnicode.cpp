@@ -88,8 +88,11 @@ bool GFCMapUnicodeImp::GetCode(uint32_t unicode, GBuffer& code) const {
     GCharCode text = GFMakeUTF16Code(unicode);
     // Stand-ins of stand-ins are rare; nothing has more than two.
     for (int32_t step = 0; step < 4; ++step) {
-        if (GetCodes(text, codes)) {
-            codes[0].ToBuffer(code);
+        GetCodes(text, codes);
+        for (const GCharCode& candidate : codes) {
+            GCharCode meant;
+            if (!GetUnicode(candidate, meant) || !(meant == text)) continue;
+            candidate.ToBuffer(code);
             return true;
         }
         if (!GUnicodeEncoding::GetGlobal()->GetAlias(text, text)) return false;

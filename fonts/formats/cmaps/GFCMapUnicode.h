@@ -27,7 +27,7 @@ class GFCMapUnicodeImp : public GFCMapImp {
     bool GetUnicode(const GCharCode& code, GCharCode& text) const;
     // The codes of a text, parents' too, in ascending order; also those for which another mapping counts.
     bool GetCodes(const GCharCode& text, GArray<GCharCode>& codes) const;
-    // The first code of a character, or else of one for which it may stand in.
+    // The first code that means this character, or else one for which it may stand in.
     bool GetCode(uint32_t unicode, GBuffer& code) const;
 
   private:

@@ -82,10 +82,11 @@ int32_t GFEncoding::ToUnicode(const GBuffer& in, GBuffer& out) {
     return status;
 }
 
+// Some CMaps to Unicode have codes of another length than the text.
 bool GFEncoding::FindCode(uint32_t unicode, GBuffer& code) {
-    if (HasToUnicode() && toUnicode_->GetCode(unicode, code)) {
+    if (GCharCode single; HasToUnicode() && toUnicode_->GetCode(unicode, code)) {
         AdjustCodes(code);
-        return true;
+        if (GetSingleCode(code, single)) return true;
     }
     return UnicodeToCode(unicode, code);
 }
