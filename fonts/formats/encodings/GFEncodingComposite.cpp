@@ -29,8 +29,9 @@ const char* GetUnicodeCMapPrefix(const std::string& ordering) {
 }
 
 // Most TrueType fonts begin with the characters of the Macintosh in their order. Empty for later glyphs.
+constexpr int32_t kUsualGlyphCount = 226;
 GCharCode GetUsualCharacter(int32_t gid) {
-    if (gid < 3 || gid > 225) return GCharCode();
+    if (gid < 3 || gid >= kUsualGlyphCount) return GCharCode();
     const GBuffer byte(std::string(1, static_cast<char>(gid < 98 ? gid + 29 : gid + 30)));
     GBuffer unit;
     GFGetMacRomanTTEncoding()->ToUnicode(byte, unit);
@@ -263,27 +264,44 @@ bool GFEncodingComposite::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
 
 bool GFEncodingComposite::UnicodeToCode(uint32_t unicode, GBuffer& bytes) {
     GCharCode character = GFMakeUTF16Code(unicode), code;
-    int32_t cid = 0, gid = 0;
+    int32_t cid = 0;
     if (cmap_.IsUnicodeBased() && GetCID(character, cid)) {
         code = character;
     } else if (unicodeToCID_->IsEmpty() || !unicodeToCID_->GetCID(character, cid) || !GetCode(cid, code)) {
-        if (!HasFont() || !FindGIDOfText(character, gid)) return false;
-        if (!FindCIDOfCharacterGlyph(gid, cid) || !GetCode(cid, code)) return false;
+        if (!FindCodeOfCharacterGlyph(character, code) && !FindCodeOfVariant(character, code)) return false;
     }
     code.ToBuffer(bytes);
     return true;
 }
 
 // Unlike GetCIDForGID, which asks for a code of the character, and so would come back to the question.
-bool GFEncodingComposite::FindCIDOfCharacterGlyph(int32_t gid, int32_t& cid) {
-    if (cidToGIDMap_) return cidToGIDMap_->FindCID(gid, cid);
-    if (!TakesGlyphsFromText()) return font_.GetCIDForGID(gid, cid);
-    if (IsIdentityCollection()) {
-        cid = gid;
-        return true;
-    }
+bool GFEncodingComposite::FindCodeOfCharacterGlyph(const GCharCode& character, GCharCode& code) {
+    int32_t gid = 0, cid = 0;
+    if (!HasFont() || !FindGIDOfText(character, gid)) return false;
     GCharCode unicode;
-    return !unicodeToCID_->IsEmpty() && FindTextOfGID(gid, unicode) && unicodeToCID_->GetCID(unicode, cid);
+    if (cidToGIDMap_) {
+        if (!cidToGIDMap_->FindCID(gid, cid)) return false;
+    } else if (!TakesGlyphsFromText()) {
+        if (!font_.GetCIDForGID(gid, cid)) return false;
+    } else if (!IsIdentityCollection()) {
+        if (unicodeToCID_->IsEmpty() || !FindTextOfGID(gid, unicode) || !unicodeToCID_->GetCID(unicode, cid)) return false;
+    } else if (!glyphsFromText_) {
+        cid = gid;
+    } else {
+        // The numbers are those of the font that is missing.
+        for (int32_t found = -1; !FindGIDThroughText(cid, found) || found != gid;) {
+            if (++cid == kUsualGlyphCount) return false;
+        }
+    }
+    return GetCode(cid, code);
+}
+
+// Collections have Latin letters twice, and a CMap may use those of the other width.
+bool GFEncodingComposite::FindCodeOfVariant(const GCharCode& character, GCharCode& code) const {
+    GArray<GCharCode> cids;
+    if (!cidToUnicode_->IsEmpty()) cidToUnicode_->GetImp().GetCodes(character, cids);
+    return std::any_of(cids.begin(), cids.end(),
+                       [&](const GCharCode& cid) { return GetCode(static_cast<int32_t>(cid.GetValue()), code); });
 }
 
 bool GFEncodingComposite::CodeToGlyphName(const GCharCode& code, GBuffer& name) {

@@ -116,7 +116,8 @@ class GFEncodingComposite : public GFEncoding {
     bool FindGIDOfText(const GCharCode& text, int32_t& gid) const;
     bool FindTextOfGID(int32_t gid, GCharCode& text) const;
     int32_t GetVerticalForm(int32_t gid) const;
-    bool FindCIDOfCharacterGlyph(int32_t gid, int32_t& cid);
+    bool FindCodeOfCharacterGlyph(const GCharCode& character, GCharCode& code);
+    bool FindCodeOfVariant(const GCharCode& character, GCharCode& code) const;
 
     GFCMapCID cmap_;
     std::string registry_ = "Tessary";

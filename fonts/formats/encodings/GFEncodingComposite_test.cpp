@@ -115,6 +115,27 @@ TEST(GFEncodingComposite, KnowsWhatItsCodesMean) {
     EXPECT_FALSE(encoding.UnicodeToCodeBytes('Y', code));
 }
 
+TEST(GFEncodingComposite, WritesCodesThatItReadsAgain) {
+    GFEncodingComposite encoding = MakeIdentity();
+    GBuffer code;
+    encoding.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfchar <07> <0042> endbfchar")));  // not a code of two bytes
+    EXPECT_TRUE(encoding.UnicodeToCodeBytes('B', code));
+    EXPECT_EQ(code, GBuffer("\0\2", 2));
+    encoding.ClearToUnicode();
+    encoding.SetGlyphsFromText(true);
+    EXPECT_TRUE(encoding.UnicodeToCodeBytes('B', code));
+    EXPECT_EQ(code, GBuffer("\0\x25", 2));
+    EXPECT_FALSE(encoding.UnicodeToCodeBytes('X', code));
+
+    // In a collection that has the letter under several numbers.
+    Collection collection;
+    encoding.Create(collection, "Adobe", "Japan1", 2, 0);
+    encoding.SetCMap(
+        GFCMapCID(ReadCMap("1 begincodespacerange <00> <7F> endcodespacerange 1 begincidchar <42> 35 endcidchar")));
+    EXPECT_TRUE(encoding.UnicodeToCodeBytes('B', code));
+    EXPECT_EQ(code, "B");
+}
+
 TEST(GFEncodingComposite, KeepsCharactersOfTwoUnitsTogether) {
     GFTestFont font;
     font.charmaps = {{3, 10, Words({12, 0, 0, 28, 0, 0, 0, 1, 2, 0x0B9F, 2, 0x0B9F, 0, 2})}};  // U+20B9F is glyph 2
