@@ -394,10 +394,12 @@ bool GFEncodingSimple::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
     return !utf16.IsEmpty();
 }
 
+// Only where names may stand that aren't in the list.
 bool GFEncodingSimple::SearchCodeOfText(const GCharCode& text, GBuffer& code) {
     GBuffer wanted, found;
     text.ToUnicodeBuffer(wanted);
     for (int32_t byte = 0; byte < 256; ++byte) {
+        if (!IsBuiltIn() && !differences_.Contains(static_cast<uint8_t>(byte))) continue;
         if (!CodeToUnicode(MakeCode(byte), found) || !(found == wanted)) continue;
         MakeCode(byte).ToBuffer(code);
         return true;
@@ -405,10 +407,9 @@ bool GFEncodingSimple::SearchCodeOfText(const GCharCode& text, GBuffer& code) {
     return false;
 }
 
-// The list of glyph names has none for characters of two units.
+// The list of glyph names has none for characters of two units, and fonts have names that are not in it.
 bool GFEncodingSimple::UnicodeToCode(uint32_t unicode, GBuffer& code) {
     const GCharCode text = GFMakeUTF16Code(unicode);
-    if (text.GetLength() > 2) return SearchCodeOfText(text, code);
     GArray<GBuffer> names;
     GUnicodeEncoding::GetGlobal()->GetGlyphNames(text, names);
     for (const GBuffer& name : names) {
@@ -418,7 +419,7 @@ bool GFEncodingSimple::UnicodeToCode(uint32_t unicode, GBuffer& code) {
         found.ToBuffer(code);
         return true;
     }
-    return false;
+    return SearchCodeOfText(text, code);
 }
 
 // Glyph names are surer than characters. Between encodings of one font, what the CMaps to Unicode say doesn't count.

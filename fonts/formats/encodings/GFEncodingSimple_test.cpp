@@ -176,15 +176,20 @@ TEST(GFEncodingSimple, TakesTextFromOtherEncodings) {
     EXPECT_EQ(out, "C");
 }
 
-TEST(GFEncodingSimple, KnowsCharactersOfTwoUnitsByName) {
-    GFEncodingSimple encoding;
-    encoding.SetDifference('a', "u1D400");
-    const GBuffer pair("\x35\xD8\x00\xDC", 4);
-    GBuffer converted;
-    encoding.ToUnicode("a", converted);
-    EXPECT_EQ(converted, pair);
-    EXPECT_EQ(encoding.ConvertFrom(pair, GUnicodeEncoding::GetGlobal(), converted), GEncoding::kExact);
-    EXPECT_EQ(converted, "a");
+TEST(GFEncodingSimple, KnowsCharactersThatAreSpeltInDigits) {
+    const struct {
+        const char* name;
+        GBuffer text;
+    } cases[] = {{"u1D400", GBuffer("\x35\xD8\x00\xDC", 4)}, {"uni0416", GBuffer("\x16\x04", 2)}};
+    for (const auto& c : cases) {
+        GFEncodingSimple encoding;
+        encoding.SetDifference('a', c.name);
+        GBuffer converted;
+        encoding.ToUnicode("a", converted);
+        EXPECT_EQ(converted, c.text) << c.name;
+        EXPECT_EQ(encoding.ConvertFrom(c.text, GUnicodeEncoding::GetGlobal(), converted), GEncoding::kExact) << c.name;
+        EXPECT_EQ(converted, "a") << c.name;
+    }
 }
 
 TEST(GFEncodingSimple, KnowsSymbolByTheFontsOwnName) {
