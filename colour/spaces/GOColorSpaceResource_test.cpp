@@ -257,6 +257,14 @@ TEST(ICCSpace, FindsWhatStandsIn) {
 }
 
 // The copy lives in the other document, and is what the factory knows there, also when its caller has let go of it.
+// Others divide by it.
+TEST(ICCSpace, RefusesAnImpossibleNumberOfComponents) {
+    GTestObject object("[/ICCBased 6 0 R]", "6 0 obj << /N 3 /Length @ >> stream\n\nendstream endobj");
+    auto& space = static_cast<GOICCSpace&>(*object.GetSpace());
+    for (int32_t count : {0, 33}) EXPECT_THROW(space.SetComponentCount(count), GOSimpleException);
+    EXPECT_EQ(space.GetComponentCount(), 3);
+}
+
 TEST(ColorSpace, IsCopiedIntoAnotherDocument) {
     for (const char* space : {"[/Separation /Spot /DeviceCMYK 6 0 R]", "/DeviceRGB"}) {
         GTestObject object(space, kFunctions);

@@ -42,11 +42,15 @@ std::unique_ptr<GOColorValue> GOICCSpace::CreateInitialValue() const {
     return std::make_unique<GOColorNValue>(GetComponentCount());
 }
 
+static bool IsPossibleCount(int32_t count) {
+    return count >= 1 && count <= kMaxColorComponents;
+}
+
 int32_t GOICCSpace::GetComponentCount() const {
     if (componentCount_ >= 0) return componentCount_;
     try {
         const int32_t count = GetStream().GetDict().GetNumber(GNameKey("N")).GetInt();
-        if (count >= 1 && count <= kMaxColorComponents) return componentCount_ = count;
+        if (IsPossibleCount(count)) return componentCount_ = count;
     } catch (const GAException&) {
     }
     throw GOSimpleException(kGOComponentCountNotRead);
@@ -69,6 +73,7 @@ int32_t GOICCSpace::GetDefaultDecode(GODecodeRanges& ranges) const {
 }
 
 void GOICCSpace::SetComponentCount(int32_t count) {
+    if (!IsPossibleCount(count)) throw GOSimpleException(kGOComponentCountNotSet);
     try {
         const GADict dict = GetStream().GetDict();
         dict.Put(GNameKey("N"), GANumber(dict.GetDoc(), count, GAStorage::Direct));

@@ -25,6 +25,7 @@ class GOICCSpace : public GOCalibratedColorSpace {
     int32_t GetComponentCount() const override;
     int32_t GetDefaultDecode(GODecodeRanges& ranges) const override;
 
+    // Throws 1112010 for a number that can't be.
     virtual void SetComponentCount(int32_t count);
     // Lent. Where the dictionary names none, that of the profile's colours, else the device space with N components.
     virtual GOColorSpaceResource* GetAlternateSpace() const;
