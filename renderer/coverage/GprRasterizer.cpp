@@ -409,7 +409,7 @@ bool GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const 
         line.width(pen.width);
         line.line_cap(CapOf(style.cap));
         line.line_join(JoinOf(style.join));
-        line.inner_join(agg::inner_round);
+        line.inner_join(agg::inner_jag);  // of short lines, the others add what no line covers
         line.miter_limit(style.miterLimit);
         line.approximation_scale(kRoundness * GprScaleOf(pen.toDevice));
         line.rewind(0);

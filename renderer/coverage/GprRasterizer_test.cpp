@@ -102,6 +102,19 @@ TEST(GprRasterizer, DrawsDashes) {
     EXPECT_EQ(GprMaskText(mask, {0, 0, 12, 3}), "............\n.fff...fff..\n.fff...fff..\n");
 }
 
+// A line that is much shorter than wide turns back in the middle: half a disc goes round its corner, none lies behind.
+TEST(GprRasterizer, RoundsCornersOutsideAlone) {
+    GPathData path = Line({6, 3}, {7, 3});
+    path.LineTo({6, 3.01});
+    GprStrokeStyle style;
+    style.width = 4;
+    style.join = GprStrokeStyle::RoundJoin;
+    GprRasterizer rasterizer;
+    GprScanlines mask;
+    GprStrokePath(rasterizer, Stored(path), {}, style, kArea, mask);
+    EXPECT_NEAR(AreaOf(mask), 4 + 2 * std::numbers::pi, 0.2);
+}
+
 // What the generator leaves out must not make the pattern seem longer: these would be billions of dashes.
 TEST(GprRasterizer, JudgesDashesByThoseThatAreDrawn) {
     const GWorkBudget budget(0, 0, 100'000);
