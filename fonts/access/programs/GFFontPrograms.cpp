@@ -174,6 +174,11 @@ GBuffer GFBorrowFaceData(FT_FaceRec_* face) {
     return data;
 }
 
+bool GFHasSfntTable(const GFFontImp& font, uint32_t tag) {
+    FT_ULong length = 0;
+    return FT_Load_Sfnt_Table(font.GetFace(), tag, 0, nullptr, &length) == 0 && length > 0;
+}
+
 GBuffer GFReadSfntTable(const GFFontImp& font, uint32_t tag) {
     GBuffer table;
     FT_ULong length = 0;

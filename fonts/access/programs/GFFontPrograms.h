@@ -21,6 +21,7 @@ std::unique_ptr<GInStream> GFOpenBytes(GBuffer&& bytes);
 GBuffer GFReadFaceData(const GFFontImp& font);
 // The same; where the file is in memory, as it nearly always is, the bytes are only borrowed from the face.
 GBuffer GFBorrowFaceData(FT_FaceRec_* face);
+bool GFHasSfntTable(const GFFontImp& font, uint32_t tag);
 // A table of a TrueType or OpenType font; empty when it has none.
 GBuffer GFReadSfntTable(const GFFontImp& font, uint32_t tag);
 // A TrueType or OpenType font as a file of its own, also when it lies in a collection. Throws 700022 when its tables

@@ -74,11 +74,16 @@ bool IsTrueType(const GFFont& font) {
     return font.CanBe(GFKinds::Get().fontTrueType);
 }
 
+// Variable fonts have their glyphs in a table that PDF doesn't know.
+bool IsVariableCFF(const GFFont& font) {
+    return GFFontOTFCFF::IsCompatible(font) && !GFHasSfntTable(font.GetImp(), kGFTableCFF);
+}
+
 bool MayEmbed(const GOLoadedFont& loaded, GOFontKind kind) {
     const GFFont& font = loaded.font;
     if (loaded.isStandIn || font.IsGlyphAccessRestricted() || !font.IsEmbeddingAllowed(kShowAndPrint)) return false;
     if (kind == GOFontKind::TrueType || kind == GOFontKind::Type0TrueType) return IsTrueType(font);
-    return !IsTrueType(font) && GFIsCIDFont(font) == (kind == GOFontKind::Type0CFF);
+    return !IsTrueType(font) && !IsVariableCFF(font) && GFIsCIDFont(font) == (kind == GOFontKind::Type0CFF);
 }
 
 GBuffer ReadProgram(const GFFont& font) {

@@ -23,6 +23,19 @@ std::string MakeProtectedFont() {
     return font.Build();
 }
 
+// An OpenType font whose glyphs, all empty, stand in the table of variable fonts.
+std::string MakeVariableFont() {
+    using namespace std::string_literals;
+    GFTestFont font = MakeNamedFont("Variable");
+    font.tables["CFF2"] =
+        "\2\0\5\0\5"            // header
+        "\xA3\x0C\x24\x99\x11"  // places of the parts and of the glyphs
+        "\0\0\0\0"              // no subroutines
+        "\0\0\0\4\1\1\1\1\1\1"  // four glyphs
+        "\0\0\0\1\1\1\4\x8B\xAD\x12"s;
+    return "OTTO" + font.Build().substr(4);
+}
+
 // A document, and beside Helvetica and the fonts of signs these to embed.
 class Workshop {
   public:
@@ -38,10 +51,12 @@ class Workshop {
     }
 
   private:
-    const GTestFile files_[5] = {GTestFile(MakeNamedFont("Squares").Build()),
-                                 GTestFile(MakeNamedFont("LiberationSerif").Build()), GTestFile(MakeProtectedFont()),
+    const GTestFile files_[6] = {GTestFile(MakeNamedFont("Squares").Build()),
+                                 GTestFile(MakeNamedFont("LiberationSerif").Build()),
+                                 GTestFile(MakeProtectedFont()),
                                  GTestFile(GFTestType1Font::MultipleMaster().Build()),
-                                 GTestFile(GFTestCIDFont().Build())};
+                                 GTestFile(GFTestCIDFont().Build()),
+                                 GTestFile(MakeVariableFont())};
 
   public:
     GTestDocument document;
@@ -97,6 +112,7 @@ const Case kCases[] = {
     {"Type3", "/Subtype /Type3 /BaseFont /Helvetica"},
     {"StandIn", "/Subtype /Type1 /BaseFont /Nobody"},
     {"Forbidden", "/Subtype /TrueType /BaseFont /Protected"},
+    {"Variable", "/Subtype /Type1 /BaseFont /Variable"},
     {"CFFForTrueType", "/Subtype /TrueType /BaseFont /Arial"},
     {"TrueTypeForType1", "/Subtype /Type1 /BaseFont /Squares"},
     {"NamesForCIDs", MakeComposite("CIDFontType0", "Helvetica", "Japan1")},
