@@ -16,6 +16,7 @@ static int32_t starts = 0;
 
 bool GPlatformInitialize() {
     if (starts++ > 0) return true;
+    PMacXProcessInfo::OpenStandardStreams();
     GProcessInfo::SetGlobal(std::make_unique<PMacXProcessInfo>());
     GSystemInfo::SetGlobal(std::make_unique<PMacXSystemInfo>());
     GSetLineEndMode(GLineEndHasCR(), GLineEndHasLF());

@@ -1,8 +1,10 @@
 #include "platform/GProcessInfo.h"
 
+#include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "platform/TestProcess.h"
 #include "platform/files/TestFolder.h"
 
 using GProcessInfoTest = TestFolder;
@@ -32,4 +34,14 @@ TEST_F(GProcessInfoTest, KnowsWhoIsRunning) {
     info.FindProcessesByName(GPathName(std::filesystem::read_symlink("/proc/self/exe").c_str()).GetFileName(), found,
                              true);
     EXPECT_TRUE(found.Contains(getpid()));
+}
+
+TEST_F(GProcessInfoTest, GivesNoFileTheNumberOfAStandardStream) {
+    TestProcess process([](const TestProcess&) {
+        GFoundationTerminate();
+        for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) close(stream);
+        GFoundationInit();
+        EXPECT_GT(open("/dev/null", O_RDONLY), STDERR_FILENO);
+    });
+    EXPECT_TRUE(process.EndsWell());
 }

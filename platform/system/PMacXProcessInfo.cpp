@@ -1,6 +1,7 @@
 #include "platform/system/PMacXProcessInfo.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -106,4 +107,11 @@ void PMacXProcessInfo::RaiseOpenFileLimit() {
     if (getrlimit(RLIMIT_NOFILE, &limit) == -1 || limit.rlim_cur == limit.rlim_max) return;
     limit.rlim_cur = limit.rlim_max;
     setrlimit(RLIMIT_NOFILE, &limit);
+}
+
+void PMacXProcessInfo::OpenStandardStreams() {
+    for (int stream = STDIN_FILENO; stream <= STDERR_FILENO; ++stream) {
+        // The lowest free number is this one.
+        if (fcntl(stream, F_GETFD) == -1) (void)!open("/dev/null", O_RDWR);
+    }
 }

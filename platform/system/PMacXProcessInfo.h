@@ -17,4 +17,6 @@ class PMacXProcessInfo : public GProcessInfo {
     // A process that has ended but wasn't yet collected by its parent runs no more.
     static bool IsRunning(int32_t pid);
     static void RaiseOpenFileLimit();
+    // A parent may have closed them. The next files would get their numbers, and with them all that is printed.
+    static void OpenStandardStreams();
 };
