@@ -11,12 +11,13 @@
 namespace {
 
 constexpr int32_t kVersion = 1;
-constexpr int32_t kMailboxSize = 32768;
 constexpr int32_t kEndOffset = 4;
 constexpr int32_t kFirstMessage = 8;
 constexpr int32_t kMessageKind = 1;
 constexpr int32_t kLengthsSize = 8;       // kind and length
 constexpr int32_t kSenderToPayload = 12;  // sender, id and payload length
+constexpr int32_t kMailboxSize = kFirstMessage + kLengthsSize + kSenderToPayload + GIPCChannel::kLargestPayload;
+static_assert(kMailboxSize == 32768);
 
 }  // namespace
 

@@ -56,6 +56,9 @@ class GIPCChannel : GNonCopyable {
     void WriteBuffer(const GBuffer& buffer);
     void SetCursor(int32_t offset) { cursor_ = offset; }
 
+    // What a mailbox holds of one message when it is empty.
+    static constexpr int32_t kLargestPayload = 32740;
+
     static std::unique_ptr<GIPCChannel> CreateMailbox(int32_t processID, int32_t mailboxID);
     static std::unique_ptr<GIPCChannel> OpenMailbox(int32_t processID, int32_t mailboxID);
     // For the mailbox of a process that has died.

@@ -33,6 +33,10 @@ bool PostAll(int32_t process) {
     for (std::string line; mailbox && std::getline(std::cin, line);) {
         const size_t space = line.find(' ');
         const GBuffer payload(GProtectText(space == line.npos ? "" : line.substr(space + 1)));
+        if (payload.GetLength() > GIPCChannel::kLargestPayload) {
+            std::fputs("post-messages: the text is too long\n", stderr);
+            return false;
+        }
         while (!mailbox->PostMessage(std::atoi(line.c_str()), payload)) {
             if (!GProcessInfo::GetGlobal()->IsProcessRunning(process)) return false;
             GSleepMilliseconds(5);
