@@ -204,7 +204,8 @@ void GFileSystem::Copy(const GPathName& source, const GPathName& destination, bo
     const GPathName to = followLinks ? ResolveLinkOrAlias(destination) : destination;
 
     const PItem old = PUNIXFileSystem::Look(to, false);
-    if (old.exists && (!replace || old.isFolder || IsSameFile(from, to))) throw GSimpleException(kErrorDuplicateItem);
+    if (old.exists && (!replace || old.isFolder || (!old.isAlias && IsSameFile(from, to))))
+        throw GSimpleException(kErrorDuplicateItem);
     try {
         GTemporaryFile copy(to.GetParent());
         if (PUNIXFileSystem::Look(from, false).isAlias) {

@@ -155,6 +155,10 @@ TEST_F(GFileSystemTest, CopyOntoALinkIsANewFile) {
     EXPECT_EQ(ModeOf(At("link")), 0644u);
     EXPECT_EQ(Read(At("behind")), "old");
     EXPECT_EQ(CountItems(), 3u);
+    GFileSystem::CreateSymbolicLink(At("back"), "source");
+    GFileSystem::Copy(At("source"), At("back"), true, false);
+    EXPECT_FALSE(GFileSystem::IsAlias(At("back")));
+    EXPECT_EQ(Read(At("back")), "new");
 }
 
 TEST_F(GFileSystemTest, DeletesALinkThatLeadsToItself) {
