@@ -57,9 +57,9 @@ class GOFontResource : public GOResource {
     // Whether the name begins with the tag of a subset.
     virtual bool IsSubset() = 0;
     // Writes the installed font that the text is drawn with into the PDF; true also when there is a program already.
-    // False, and nothing changes, for Type 3, for a font that only stands in, that forbids it, that PDF can't hold, that
-    // doesn't fit the Subtype, or whose glyphs for the PDF's codes are a guess. Both changes throw 1122100 where the
-    // document forbids them.
+    // False, and nothing changes, for Type 3, for a font that only stands in, that forbids it, that PDF can't hold,
+    // that doesn't fit the Subtype, or whose glyphs for the PDF's codes are a guess. Both changes throw 1122100 where
+    // the document forbids them.
     virtual bool EmbedFont() = 0;
     // Throws 1114005 for Type 3.
     virtual void UnembedFont() = 0;
