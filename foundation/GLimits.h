@@ -96,6 +96,9 @@ inline constexpr double kMaxGlyphCoordinate = 1'000'000;
 inline constexpr int32_t kMaxProfileBytes = 32 * 1024 * 1024;
 // One table of a profile in memory: four inks with 33 steps each take 14 MB.
 inline constexpr uint32_t kMaxProfileBlock = 64 * 1024 * 1024;
+// Transforms between profiles, and open profiles, that are kept for the next use. A page needs a handful; those of
+// documents that were closed long ago take up to 1 MB each.
+inline constexpr int32_t kMaxColorWorlds = 64;
 
 // Objects that wait for one another while they are read: a member of an object stream waits for the stream, that for
 // the object with its length.

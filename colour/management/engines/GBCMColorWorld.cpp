@@ -3,6 +3,7 @@
 #include "colour/management/GCException.h"
 #include "colour/management/engines/BCMEngineManager.h"
 #include "colour/management/engines/GBCMConverterFactory.h"
+#include "foundation/GLimits.h"
 #include "foundation/containers/GHashMap.h"
 
 namespace {
@@ -24,9 +25,11 @@ Cache& GetCache() {
     return cache;
 }
 
-const BCMEngineProfileRef& Open(const GCProfileRef& profile) {
+BCMEngineProfileRef Open(const GCProfileRef& profile) {
     if (!profile) throw BCMException(BCMEngineProfile::kInvalid);
-    OpenProfile& entry = GetCache().profiles[profile.Get()];
+    auto& profiles = GetCache().profiles;
+    if (profiles.GetCount() >= kMaxColorWorlds && !profiles.Find(profile.Get())) profiles.RemoveAll();
+    OpenProfile& entry = profiles[profile.Get()];
     if (!entry.opened) {
         entry.profile = profile;
         entry.opened = BCMEngineManager::Get()->OpenProfile(profile->GetData());
@@ -60,14 +63,14 @@ uint32_t GBCMColorWorldKey::Hash() const {
 }
 
 GBCMColorWorldRef GBCMColorWorld::Get(const GBCMColorWorldKey& key) {
-    GBCMColorWorldRef& world = GetCache().worlds[key];
-    if (world) return world;
+    auto& worlds = GetCache().worlds;
+    if (const GBCMColorWorldRef* known = worlds.Find(key)) return *known;
+    if (worlds.GetCount() >= kMaxColorWorlds) worlds.RemoveAll();
     try {
-        world = GMakeShared<GBCMColorWorld>(CreateLink(key));
+        return worlds[key] = GMakeShared<GBCMColorWorld>(CreateLink(key));
     } catch (const BCMException&) {
         throw GCSimpleException(kGCEngineNotAccessible);
     }
-    return world;
 }
 
 void GBCMColorWorld::ForgetAll() {

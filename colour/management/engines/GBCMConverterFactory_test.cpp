@@ -10,6 +10,7 @@
 #include "colour/management/GCICCBased.h"
 #include "colour/management/GCICCProfileCache.h"
 #include "colour/management/GCTestSettings.h"
+#include "foundation/GLimits.h"
 #include "foundation/geometry/GFunction.h"
 
 namespace {
@@ -177,6 +178,19 @@ TEST_F(ManagedConversion, SurvivesBrokenProfiles) {
     }
     EXPECT_GT(usable, 30);
     EXPECT_GT(refused, 30);
+}
+
+// A host may open documents for days.
+TEST_F(ManagedConversion, LetsGoOfProfilesOfLongAgo) {
+    const auto make = [] { return GMakeShared<GCICCProfile>(Load("RGB")->GetData()); };
+    const GCProfileRef first = make();
+    for (int32_t i = 0; i <= kMaxColorWorlds; ++i) {
+        const GCICCBasedRGB source(i == 0 ? first : make());
+        EXPECT_TRUE(GCIsUsableProfile(source.GetProfile()));
+        GCConversionInfo conversion({1, {1, 0, 0}, source, true, nullptr, 0}, *Space("RGB"), nullptr, 0);
+        EXPECT_TRUE(conversion.ConvertManaged());
+    }
+    EXPECT_EQ(first->GetRefCount(), 1);
 }
 
 }  // namespace
