@@ -168,6 +168,15 @@ TEST_F(FontFolders, OpenEachFontOnceWhileItIsUsed) {
     EXPECT_TRUE(font.IsSame(again));
 }
 
+TEST_F(FontFolders, OpenAFontWhoseMetricsAreDamaged) {
+    fs::copy_file("/usr/share/fonts/type1/urw-base35/C059-Roman.t1", folder / "Fonts/c.t1");
+    Write("Fonts/c.afm", "no metrics");
+    GFParsedStreamManagerFiles manager(Open());
+    GFFont font;
+    ASSERT_TRUE(manager.Find("C059-Roman", GFKinds::Get().font, font, false));
+    EXPECT_GT(font.GetGlyphCount(), 0);
+}
+
 TEST(GFCachePSMFDefault, KeepsTenThatNobodyUses) {
     GFCachePSMFDefault cache;
     std::vector<GSharedObject<GFFileInfo>> files(13);

@@ -67,6 +67,8 @@ GFParsedStream GFParsedStreamManagerFiles::Open(const GSharedObject<GFFileInfo>&
             if (GFileSystem::IsExistingFile(metrics)) paths.Append(metrics);
         }
         stream = GFParsedStream(paths);
+        // Damaged metrics are no reason to do without the font.
+        if (paths.GetCount() > 1 && stream.GetKind() == GFKinds::Get().unknown) stream = GFParsedStream(paths[0]);
     }
     cache_.Store(file, stream);
     return stream;
