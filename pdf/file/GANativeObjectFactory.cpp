@@ -338,7 +338,9 @@ GADict GANativeObjectFactory::GetTrailer() {
 GADict GANativeObjectFactory::GetCatalog() {
     static const GNameKey kRoot("Root");
     const GAObject root = GetTrailer().Get(kRoot);
-    if (root.GetType() == GAType::Dict || !doc_.IsWritable()) return root.ToDict();
+    // Only a new document begins with an empty one. In place of one that can't be read it would cost all pages when the
+    // document is saved.
+    if (root.GetType() == GAType::Dict || !doc_.IsWritable() || GetTrailer().Has(kRoot)) return root.ToDict();
     const GADict catalog = NewDict(GAStorage::Indirect);
     GetTrailer().Put(kRoot, catalog);
     return catalog;

@@ -117,6 +117,12 @@ TEST(GANativeObjectFactory, MembersOfOtherStreamsAreLeftAlone) {
     EXPECT_TRUE(file.Load(8).IsNull());
 }
 
+// An empty one in its place would be saved, and everything else be gone.
+TEST(GANativeObjectFactory, ADamagedCatalogIsNotReplaced) {
+    const GTestDoc doc("1 0 obj /Damaged endobj trailer << /Root 1 0 R >>", true);
+    EXPECT_THROW(doc->GetCatalog(), GAException);
+}
+
 TEST(GANativeObjectFactory, CreatedObjectsLiveWhileSomebodyNeedsThem) {
     const GTestDoc doc("1 0 obj << /Type /Catalog >> endobj trailer << /Root 1 0 R >>", true);
     GANativeObjectFactory& factory = GetFactory(*doc);
