@@ -55,9 +55,11 @@ const GBuffer& GOSimpleTextImp::GetRun(int32_t index) const {
 }
 
 GBuffer& GOSimpleTextImp::GetRunRef(int32_t index) {
-    if (index >= runs_.GetCount()) {
-        runs_.SetCount(index + 1);
-        adjustments_.SetCount(index + 2);
+    if (runs_.IsEmpty()) runs_.Reserve(1);
+    // One by one, so that the arrays grow by more than is asked for: a TJ may show a hundred thousand strings.
+    while (index >= runs_.GetCount()) {
+        runs_.Append(GBuffer());
+        adjustments_.Append(0.0);
     }
     return runs_[index];
 }
