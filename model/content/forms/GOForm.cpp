@@ -208,7 +208,8 @@ void GOForm::RegenerateContent(bool compress) {
 
 void GOForm::NotifyChanged() {
     GOXObject::NotifyChanged();
-    GetContent()->MarkChanged();
+    ParseAsFarAsItGoes(*this);
+    content_->MarkChanged();
 }
 
 GOFormResource& GOForm::GetFormResource() const {

@@ -103,6 +103,16 @@ TEST(GOFormTest, ChangesOneUseAlone) {
     EXPECT_EQ(matrix, GMatrix());
 }
 
+TEST(GOFormTest, TakesChangesAlsoWithDamagedContent) {
+    GTestDocument document(
+        GMakePageText("/A Do", "/XObject << /A 10 0 R >>", MakeForm(10, "0 0 2 2 re f foo 0 0 3 3 re f")));
+    GOForm& form = GetForm(*document, 0);
+    form.SetFillAlpha(0.5);
+    EXPECT_EQ(form.GetFillAlpha(), 0.5);
+    EXPECT_TRUE(document->GetPage(0)->GetContent()->IsChanged());
+    EXPECT_FALSE(form.NeedsRegeneration());
+}
+
 TEST(GOFormTest, LiesWhereItIsDrawn) {
     GTestDocument document(GMakePageText("1 0 0 1 5 5 cm /A Do /B Do", "/XObject << /A 10 0 R /B 11 0 R >>",
                                          MakeForm(10, "", "/Matrix [2 0 0 2 0 0]") +
