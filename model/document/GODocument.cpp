@@ -137,6 +137,7 @@ class GODocument::Listener : public GReceiver<GADoc>,
     void ChangePages(long first, long last) {
         AnnouncePages(GOSignalPageWillChange, first, last);
         document_.PurgePageCache();
+        document_.places_.reset();
         for (const auto& [place, held] : document_.pages_) {
             if (place >= first && place <= last) held->RefreshAnnotations();
         }

@@ -106,6 +106,18 @@ TEST(GODocumentTest, TellsOfChangedPages) {
     EXPECT_EQ(signals.told, "303:1 304:1 301:0 302:0 ");
 }
 
+TEST(GODocumentTest, FindsPagesThatOthersHaveMoved) {
+    GTestDocument document(kCatalog + "2 0 obj << /Type /Pages /Kids [6 0 R 3 0 R] /Count 3 >> endobj\n" +
+                           "3 0 obj << /Type /Pages /Parent 2 0 R /Kids [4 0 R 5 0 R] /Count 2 >> endobj\n" +
+                           MakePage(4, 4) + MakePage(5, 5) + MakePage(6, 6) + kTrailer);
+    const GADict last = document->GetPage(2)->GetPageDict();
+    const GAArray kids = document->GetGADoc().GetCatalog().GetDict(GNameKey("Pages")).GetArray(GNameKey("Kids"));
+    kids.Append(kids.Get(0));
+    kids.Remove(0);
+    GSignal<GPair<GADoc, long>>::Get(GASignalDidChangePage).Send({document->GetGADoc(), 1});
+    EXPECT_EQ(document->GetPage(1)->GetPageDict(), last);
+}
+
 struct BoxCase {
     const char* page;
     GOBox box;
