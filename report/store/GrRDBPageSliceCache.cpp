@@ -192,7 +192,13 @@ GADict GrRDBPageSliceCache::FindPage(int32_t pageIndex) const {
 
 void GrRDBPageSliceCache::Bind() {
     knownPages_.clear();
-    for (auto& [index, entry] : entries_) knownPages_.insert(entry.page = FindPage(index));
+    for (auto& [index, entry] : entries_) entry.page.Reset();
+    if (!owner_.GetDocument().IsSet()) return;
+    try {
+        GOPagePlaces places(owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages")));
+        for (auto& [index, entry] : entries_) knownPages_.insert(entry.page = places.Get(index));
+    } catch (const GAException&) {
+    }
 }
 
 void GrRDBPageSliceCache::Unbind() {
