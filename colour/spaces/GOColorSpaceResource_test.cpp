@@ -256,7 +256,6 @@ TEST(ICCSpace, FindsWhatStandsIn) {
     }
 }
 
-// The copy lives in the other document, and is what the factory knows there, also when its caller has let go of it.
 // Others divide by it.
 TEST(ICCSpace, RefusesAnImpossibleNumberOfComponents) {
     GTestObject object("[/ICCBased 6 0 R]", "6 0 obj << /N 3 /Length @ >> stream\n\nendstream endobj");
@@ -265,6 +264,7 @@ TEST(ICCSpace, RefusesAnImpossibleNumberOfComponents) {
     EXPECT_EQ(space.GetComponentCount(), 3);
 }
 
+// The copy lives in the other document, and is what the factory knows there, also when its caller has let go of it.
 TEST(ColorSpace, IsCopiedIntoAnotherDocument) {
     for (const char* space : {"[/Separation /Spot /DeviceCMYK 6 0 R]", "/DeviceRGB"}) {
         GTestObject object(space, kFunctions);

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
+#include <cerrno>
 #include <csignal>
 #include <cstring>
 #include <fstream>
@@ -400,8 +401,10 @@ TEST_P(GADocWriterTest, AReplacedFileKeepsItsAccessList) {
         uint32_t version = 2;
         AccessEntry entries[5] = {{1, 6, kNone}, {2, 6, kNobody}, {4, 0, kNone}, {16, 6, kNone}, {32, 0, kNone}};
     } list;
-    if (setxattr(path.GetSystemPath(), "system.posix_acl_access", &list, sizeof list, 0) != 0)
-        GTEST_SKIP() << "no access lists here";
+    if (setxattr(path.GetSystemPath(), "system.posix_acl_access", &list, sizeof list, 0) != 0) {
+        ASSERT_EQ(errno, ENOTSUP);
+        return;  // this disk has none to lose
+    }
     doc.Save({});
     EXPECT_THAT(GetNamedUsers(path), testing::ElementsAre(kNobody));
     if (getuid() != 0) return;
