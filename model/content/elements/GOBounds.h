@@ -24,8 +24,12 @@ inline void GOAddRect(GRect& bounds, const GRect& rect) {
 
 inline void GOAddPoint(GRect& bounds, const GPoint& point) {
     constexpr double kTiny = 1.5999999999999998e-8;
-    const bool atOrigin = point == GPoint() && GOIsEmpty(bounds);
-    GOAddRect(bounds, atOrigin ? GRect{-kTiny, -kTiny, kTiny, kTiny} : GRect{point.x, point.y, point.x, point.y});
+    if (GOIsEmpty(bounds)) {
+        bounds = point == GPoint() ? GRect{-kTiny, -kTiny, kTiny, kTiny} : GRect{point.x, point.y, point.x, point.y};
+        return;
+    }
+    bounds = {std::min(bounds.x0, point.x), std::min(bounds.y0, point.y), std::max(bounds.x1, point.x),
+              std::max(bounds.y1, point.y)};
 }
 
 // Edges count as inside.

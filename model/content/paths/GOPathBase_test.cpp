@@ -50,6 +50,17 @@ TEST(GOPathBaseTest, DrawingGoesOnFromAClosedSubPath) {
     GOTerminate();
 }
 
+TEST(GOPathBaseTest, BoundsReachTheOrigin) {
+    GOInitialize();
+    GPathData data;
+    data.MoveTo({5, 6});
+    data.LineTo({0, 0});
+    GRect bounds;
+    GOPath(GOGraphicsState(), data, GMatrix()).GetBounds(bounds, 0);
+    EXPECT_EQ(bounds, (GRect{0, 0, 5, 6}));
+    GOTerminate();
+}
+
 TEST(GOPathBaseTest, SubPathsComeAndGo) {
     GOInitialize();
     {
