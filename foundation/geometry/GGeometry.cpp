@@ -122,6 +122,9 @@ int32_t GSolveQuadratic(double a, double b, double c, double& r1, double& r2) {
     double root = std::sqrt(discriminant);
     r1 = (root - b) / (2 * a);
     r2 = (-b - root) / (2 * a);
+    // Where a is next to nothing, one of the differences is nothing but rounding.
+    if (b > 0) r1 = -2 * c / (b + root);
+    if (b < 0) r2 = 2 * c / (root - b);
     return 2;
 }
 

@@ -102,6 +102,10 @@ TEST(GGeometry, SolvesEquations) {
     EXPECT_EQ(GSolveQuadratic(0, 0, 0, r[0], r[1]), -1);
     EXPECT_EQ(GSolveQuadratic(1, -2, 1, r[0], r[1]), 2);
     EXPECT_EQ(r[0] + r[1], 2);
+    for (const double sign : {1, -1}) {
+        EXPECT_EQ(GSolveQuadratic(1e-15, 2 * sign, -1, r[0], r[1]), 2);
+        EXPECT_NEAR(sign > 0 ? r[0] : r[1], 0.5 * sign, 1e-9);
+    }
     const struct {
         double a, b, c, d;
         GArray<double> roots;
