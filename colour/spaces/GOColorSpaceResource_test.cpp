@@ -14,6 +14,7 @@
 #include "colour/spaces/patterns/GOUncoloredTilingColorSpace.h"
 #include "foundation/GLimits.h"
 #include "model/content/elements/GOPaintedElement.h"
+#include "model/content/state/GOExtGStateResource.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/errors/GOException.h"
 #include "model/resources/images/GOImageChainingFilter.h"
@@ -303,6 +304,32 @@ TEST(Pattern, TakesPartsThatStandInsideOtherObjects) {
     auto& tiled = static_cast<GOUncoloredTilingColorSpace&>(*factory.GetColorSpace(parts.Get(3)));
     EXPECT_NO_THROW(tiled.SetUnderlyingSpace(static_cast<GOTilingBaseSpace&>(*factory.GetColorSpace(parts.Get(4)))));
     EXPECT_TRUE(parts.GetArray(3).Get(2).IsEquivalent(parts.Get(4)));
+}
+
+// The copy is what counts from then on: changes to the original would be lost.
+TEST(ColorSpace, ShowsItsOwnCopyOfWhatStandsInAnotherDocument) {
+    GTestObject object(
+        "[<< /PatternType 2 /Shading << /ShadingType 2 /ColorSpace /DeviceRGB >> >>"
+        "[/UncoloredPattern 14 0 R [/Pattern /DeviceGray]] [/Indexed /DeviceGray 0 <ff00ff>]]",
+        kFunctions);
+    GTestObject other("[<< /LW 2 >> [/Pattern /DeviceRGB] [/CalRGB << /WhitePoint [0.9 1 0.8] >>]]");
+    GOObjectFactory& factory = *GOObjectFactory::Get();
+    const GAArray own = object.Get().ToArray(), foreign = other.Get().ToArray();
+    GOColorSpaceResource& calibrated = *factory.GetColorSpace(foreign.Get(2));
+
+    auto& shaded = static_cast<GOShadingColorSpace&>(*factory.GetColorSpace(own.Get(0)));
+    shaded.SetExtGState(factory.GetExtGStateResource(foreign.GetDict(0)));
+    EXPECT_EQ(shaded.GetExtGState()->GetPDFObject(), own.GetDict(0).Get(GNameKey("ExtGState")));
+    EXPECT_TRUE(shaded.ConvertToColorSpace(calibrated));
+    EXPECT_EQ(shaded.GetBaseSpace()->GetPDFObject(), shaded.GetShading()->GetImp().GetColorSpaceObject());
+
+    auto& tiled = static_cast<GOUncoloredTilingColorSpace&>(*factory.GetColorSpace(own.Get(1)));
+    tiled.SetUnderlyingSpace(static_cast<GOTilingBaseSpace&>(*factory.GetColorSpace(foreign.Get(1))));
+    EXPECT_EQ(tiled.GetUnderlyingSpace()->GetPDFObject(), own.GetArray(1).Get(2));
+
+    auto& indexed = static_cast<GOIndexedSpace&>(*factory.GetColorSpace(own.Get(2)));
+    indexed.SetBaseSpace(calibrated);
+    EXPECT_EQ(indexed.GetBaseSpace()->GetPDFObject(), own.GetArray(2).Get(1));
 }
 
 // A pattern that doesn't say is still painted.

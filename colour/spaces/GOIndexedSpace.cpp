@@ -77,8 +77,7 @@ void GOIndexedSpace::SetBaseSpace(GOColorSpaceResource& base) {
     GAObject object = base.GetPDFObject();
     object.CopyToDoc(array.GetDoc(), array.IsInline());
     array.Put(kBase, object);
-    if (!base_ || base_->GetComponentCount() != base.GetComponentCount()) ForgetDerived();
-    base_ = &base;
+    ForgetDerived();
 }
 
 int32_t GOIndexedSpace::GetHival() const {

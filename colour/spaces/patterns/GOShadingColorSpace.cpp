@@ -97,5 +97,5 @@ void GOShadingColorSpace::SetExtGState(GOExtGStateResource* state) {
     } else {
         dict.Remove(GNameKey("ExtGState"));
     }
-    extGState_ = state;
+    extGState_.Reset();
 }

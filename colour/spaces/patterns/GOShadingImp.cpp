@@ -98,7 +98,6 @@ bool GOShadingImp::SetComponentCount(int32_t count) {
 }
 
 bool GOShadingImp::ConvertToColorSpace(GOColorSpaceResource& space) {
-    const GSharedObject<GOColorSpaceResource> held(&space);
     const int32_t count = space.GetComponentCount();
     if (count != GetColorSpace()->GetComponentCount() && !SetComponentCount(count)) return false;
     try {
@@ -106,7 +105,6 @@ bool GOShadingImp::ConvertToColorSpace(GOColorSpaceResource& space) {
     } catch (const GAException&) {
         throw GOSimpleException(kGOShadingSpaceNotSet);
     }
-    space_ = held;
     return true;
 }
 

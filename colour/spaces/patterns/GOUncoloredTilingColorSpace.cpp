@@ -114,5 +114,5 @@ void GOUncoloredTilingColorSpace::SetUnderlyingSpace(GOTilingBaseSpace& space) {
     GAObject object = space.GetPDFObject();
     object.CopyToDoc(GetPDFObject().GetDoc(), false);
     GetPDFObject().ToArray().Put(2, object);
-    underlying_ = &space;
+    underlying_.Reset();
 }
