@@ -68,6 +68,7 @@ class GAObjectStreamFile {
         GATerminate();
     }
     GAObject Load(uint32_t number) const { return GetFactory(doc_).LoadObject({number, 0}); }
+    void ReleaseLoadedObjects() const { GetFactory(doc_).ReleaseLoadedObjects(); }
 
   private:
     static std::string Write(const std::string& dict, const std::string& data, const std::string& entries) {
@@ -105,8 +106,11 @@ TEST(GANativeObjectFactory, FindsMembersWhereOneOfOffsetAndOrderIsWrong) {
     for (const std::string data : {"7 0 8 3 20 /Name", "7 9 8 9 20 /Name", "7 0 8 5 20 ] /Name"}) {
         const std::string dict = "/N 2/First 8/Length " + std::to_string(data.size());
         const GAObjectStreamFile file(dict, data, "010900020600020601");
-        EXPECT_EQ(file.Load(7).ToNumber().GetInt(), 20) << data;
-        EXPECT_TRUE(file.Load(8).ToName().EqualsText("Name")) << data;
+        for (int time = 0; time < 2; ++time) {
+            EXPECT_EQ(file.Load(7).ToNumber().GetInt(), 20) << data;
+            EXPECT_TRUE(file.Load(8).ToName().EqualsText("Name")) << data;
+            file.ReleaseLoadedObjects();
+        }
     }
 }
 

@@ -76,17 +76,21 @@ GSharedObject<GAObjectNativeImp> GAObjectStream::Parse(uint32_t number) {
 }
 
 GSharedObject<GAObjectNativeImp> GAObjectStream::ParseInOrder(int32_t index) {
-    if (!hasArray_) {
-        hasArray_ = true;
-        const int32_t start = std::min(first_, data_.GetLength());
-        const GBuffer body = GBuffer::Borrow(data_.GetData() + start, data_.GetLength() - start);
-        GMemoryInStream source(body);
-        GANativeComprObjStream input(source);
-        array_ = GANativeObjectParser(input).ParseDirect();
-    }
-    auto* const array = array_ ? static_cast<GAArrayNativeImp*>(array_->AsArray()) : nullptr;
-    if (!array || index >= array->GetCount()) throw GASimpleException(kGAErrorParser);
-    return array->TakeParsed(index);
+    // Whoever took an object may have changed it and let it go, and wants it anew.
+    if (!hasArray_ || (index < static_cast<int32_t>(taken_.size()) && taken_[index])) ParseArray();
+    if (index >= static_cast<int32_t>(taken_.size())) throw GASimpleException(kGAErrorParser);
+    taken_[index] = true;
+    return static_cast<GAArrayNativeImp*>(array_->AsArray())->TakeParsed(index);
+}
+
+void GAObjectStream::ParseArray() {
+    hasArray_ = true;
+    const int32_t start = std::min(first_, data_.GetLength());
+    const GBuffer body = GBuffer::Borrow(data_.GetData() + start, data_.GetLength() - start);
+    GMemoryInStream source(body);
+    GANativeComprObjStream input(source);
+    array_ = GANativeObjectParser(input).ParseDirect();
+    taken_.assign(static_cast<GAArrayNativeImp*>(array_->AsArray())->GetCount(), false);
 }
 
 uint32_t GAObjectStream::FindObjectWith(std::string_view words) const {

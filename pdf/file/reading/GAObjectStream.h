@@ -38,6 +38,7 @@ class GAObjectStream {
 
   private:
     GSharedObject<GAObjectNativeImp> ParseInOrder(int32_t index);
+    void ParseArray();
 
     GBuffer data_;
     int32_t first_;
@@ -46,4 +47,6 @@ class GAObjectStream {
     // All objects in one array, once they were needed so.
     GSharedObject<GAObjectNativeImp> array_;
     bool hasArray_ = false;
+    // Which of them were given away.
+    std::vector<bool> taken_;
 };
