@@ -84,6 +84,12 @@ TEST_P(ColorEngine, NamesColorants) {
     EXPECT_EQ(Open("CMYK")->GetColorantName(4), "INVALID");
     EXPECT_EQ(ErrorOf([&] { Open("RGB")->GetColorantName(0); }),  // version 4 has to name them itself
               GetParam() == BCMEngineId::ColorSync ? "could not find colourant names" : "unable to get colorant names");
+    // Lab isn't known in a device link, and only one engine minds.
+    const GBuffer data = GCICCProfile(GCTestSettings::GetProfilePath("CMYK")).GetData();
+    const auto link = engine_.OpenDeviceLinkProfile(data.GetData(), data.GetLength());
+    EXPECT_EQ(link->GetInputColorantName(0), "Cyan");
+    EXPECT_EQ(ErrorOf([&] { EXPECT_EQ(link->GetOutputColorantName(0), "INVALID"); }),
+              GetParam() == BCMEngineId::ColorSync ? "could not find colourant names" : "");
 }
 
 TEST_P(ColorEngine, WritesPostScript) {

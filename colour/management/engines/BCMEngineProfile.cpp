@@ -41,30 +41,32 @@ std::string DefaultColorantName(BCMColorSpace space, int32_t index) {
     return (*kNames[static_cast<int32_t>(space)])[static_cast<size_t>(index)];
 }
 
-struct ColorantTexts {
+struct ColorantRules {
     const char* unreadable;
     const char* unnamed;
+    bool needsKnownSpace = true;  // without a list of names
 };
 
 std::string ReadColorantName(const BCMEngineProfile& profile, uint32_t tag, BCMColorSpace space, int32_t index,
-                             const ColorantTexts& texts) {
+                             const ColorantRules& rules) {
     const auto signature = static_cast<cmsTagSignature>(tag);
     if (cmsIsTag(profile.GetHandle(), signature)) {
         const auto* names = static_cast<const cmsNAMEDCOLORLIST*>(cmsReadTag(profile.GetHandle(), signature));
-        if (!names) throw BCMException(texts.unreadable);
+        if (!names) throw BCMException(rules.unreadable);
         char name[cmsMAX_PATH];
         const bool exists = index >= 0 && cmsNamedColorInfo(names, static_cast<uint32_t>(index), name, nullptr, nullptr,
                                                             nullptr, nullptr);
         return exists ? name : "INVALID";
     }
-    if (profile.GetVersion() != 2) throw BCMException(texts.unnamed);
+    const bool isKnown = space <= BCMColorSpace::CMYK || !rules.needsKnownSpace;
+    if (profile.GetVersion() != 2 || !isKnown) throw BCMException(rules.unnamed);
     return DefaultColorantName(space, index);
 }
 
-ColorantTexts TextsOf(BCMEngineId engine, bool isDeviceLink) {
+ColorantRules GetRules(BCMEngineId engine, bool isDeviceLink) {
     if (engine == BCMEngineId::ColorSync) return {"could not find colourant names", "could not find colourant names"};
     return {isDeviceLink ? "name of colorants could not be found" : "numberOfColournts could not be found",
-            "unable to get colorant names"};
+            "unable to get colorant names", !isDeviceLink};
 }
 
 }  // namespace
@@ -117,11 +119,7 @@ bool BCMEngineProfile::CanBeSource() const {
 }
 
 std::string BCMEngineProfile::GetColorantName(int32_t index) const {
-    const BCMColorSpace space = GetColorSpace();
-    const ColorantTexts texts = TextsOf(engine_, false);
-    const bool hasNames = space <= BCMColorSpace::CMYK || cmsIsTag(handle_, cmsSigColorantTableTag);
-    if (!hasNames) throw BCMException(texts.unnamed);
-    return ReadColorantName(*this, cmsSigColorantTableTag, space, index, texts);
+    return ReadColorantName(*this, cmsSigColorantTableTag, GetColorSpace(), index, GetRules(engine_, false));
 }
 
 BCMColorSpace BCMEngineDLProfile::GetInputColorSpace() const {
@@ -133,10 +131,10 @@ BCMColorSpace BCMEngineDLProfile::GetOutputColorSpace() const {
 }
 
 std::string BCMEngineDLProfile::GetInputColorantName(int32_t index) const {
-    return ReadColorantName(*this, cmsSigColorantTableTag, GetInputColorSpace(), index, TextsOf(GetEngineId(), true));
+    return ReadColorantName(*this, cmsSigColorantTableTag, GetInputColorSpace(), index, GetRules(GetEngineId(), true));
 }
 
 std::string BCMEngineDLProfile::GetOutputColorantName(int32_t index) const {
     return ReadColorantName(*this, cmsSigColorantTableOutTag, GetOutputColorSpace(), index,
-                            TextsOf(GetEngineId(), true));
+                            GetRules(GetEngineId(), true));
 }
