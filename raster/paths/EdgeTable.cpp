@@ -71,7 +71,7 @@ void EdgeTable::AddEdge(FixedPoint from, FixedPoint to) {
         edge.kind = Kind::NewSteep;
         const int64_t next = top.x + Nearest(toNextRow * slope), half = step / 2;
         edge.step = step;
-        edge.lastStep = Nearest(ToDouble((bottom.y & kFraction) >> 1) * slope);
+        edge.lastStep = lastIsFull ? step : Nearest(ToDouble((bottom.y & kFraction) >> 1) * slope);
         edge.xa = (top.y & kFraction) < kFixedOne / 2 ? next - half : top.x;
         const bool endsEarly = lastRow - firstRow == 1 && !lastIsFull && (bottom.y & kFraction) < kFixedOne / 2;
         edge.xb = endsEarly ? next + edge.lastStep : next + step - half;

@@ -93,6 +93,16 @@ Spans RowOf(const RessPtr& region, int32_t y) {
     return spans;
 }
 
+TEST(Path, SlantedSidesGoOnInTheLastRow) {
+    const Path slanted = Polygon({{2, 2}, {12, 2}, {36, 34}, {26, 34}});
+    for (int32_t end = 4; end <= 34; ++end) {
+        const Spans row = RowOf(slanted.ToRegion({0, 0, 40, end}, {ScanRule::NonZero}), end - 1);
+        ASSERT_EQ(row.size(), 1u);
+        const double left = 2 + (end - 2.5) * 0.75;
+        EXPECT_EQ(row[0], (RessSpan{static_cast<int32_t>(left), static_cast<int32_t>(left + 10) + 1})) << end;
+    }
+}
+
 TEST(Path, RepairWidensSliversThatStandAlone) {
     const struct {
         std::vector<std::pair<double, double>> stems;
