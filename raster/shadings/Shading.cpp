@@ -20,9 +20,10 @@ float Clamp(float value, ComponentRange range) {
     return value > range.min ? std::min(value, range.max) : range.min;
 }
 
-// Where the cell that holds x begins.
+// Where the cell that holds x begins, also left of 0.
 int32_t CellStart(int32_t x, int32_t pitch) {
-    return x - x % pitch;
+    const int32_t rest = x % pitch;
+    return x - (rest < 0 ? rest + pitch : rest);
 }
 
 }  // namespace

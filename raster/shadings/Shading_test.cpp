@@ -30,17 +30,17 @@ float GrayAt(Shading& shading, const RessPtr& region, int32_t x, int32_t y) {
 }
 
 TEST(Shading, RunsFillTheirStretch) {
-    Shading shading(kGray, GMatrix(), kClip, 3, 0.05f);
+    Shading shading(kGray, GMatrix(), {-20, 0, 40, 1}, 3, 0.05f);
     shading.SetFunctions({Identity()}, 0, 1);
-    ASSERT_TRUE(shading.SetAxial({0, 0}, {60, 0}, 0, 1, false, false));
+    ASSERT_TRUE(shading.SetAxial({-20, 0}, {40, 0}, 0, 1, false, false));
     ColourValue colour;
-    for (int32_t x0 = 0; x0 < 9; ++x0) {
-        for (int32_t x1 = x0 + 1; x1 < 60; ++x1) {
+    for (int32_t x0 = -9; x0 < 9; ++x0) {
+        for (int32_t x1 = x0 + 1; x1 < 40; ++x1) {
             shading.Resolve(colour, 0, x0, x1);
             int32_t x = x0;
             for (size_t i = 0; i < colour.runs.size(); ++i) {
                 EXPECT_GT(colour.runs[i], 0);
-                EXPECT_NEAR(colour.colours[i], x / 60.0, 0.09);
+                EXPECT_NEAR(colour.colours[i], (x + 20) / 60.0, 0.09);
                 x += colour.runs[i];
             }
             ASSERT_EQ(x, x1);
