@@ -25,6 +25,7 @@ class BCMBaseEngine {
                                 int32_t intent, int32_t bits, bool blackPointCompensation) const {
         return CreateMultiLink({source, destination}, intent, bits, blackPointCompensation);
     }
+    // Through all of them in turn. One that colours go into and come out of again is named twice.
     BCMEngineLinkRef CreateMultiLink(const std::vector<BCMEngineProfileRef>& profiles, int32_t intent, int32_t bits,
                                      bool blackPointCompensation) const;
     BCMEngineLinkRef CreateLinkFromDeviceLink(const BCMEngineDLProfileRef& link, int32_t intent, int32_t bits,

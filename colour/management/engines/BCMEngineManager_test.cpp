@@ -1,5 +1,9 @@
 #include "colour/management/engines/BCMEngineManager.h"
 
+#include <gmock/gmock.h>
+#include <lcms2.h>
+
+#include <array>
 #include <functional>
 
 #include "colour/management/GCTestSettings.h"
@@ -65,6 +69,42 @@ TEST_P(ColorEngine, SaysInItsOwnWordsWhatIsWrongWithADeviceLink) {
     EXPECT_EQ(errorOfLink(engine_, kBCMNoIntent), isColorSync ? "ErrorCreatingLink" : "Error creating Link");
     EXPECT_EQ(errorOfLink(engine_, kBCMRelative), isColorSync ? "Error Creating Link" : "Error creating Link");
     engine_.SetUseAdobeCMM(false);
+}
+
+TEST_P(ColorEngine, ConvertsThroughADeviceLinkAndThroughSeveralProfiles) {
+    const BCMEngineProfileRef rgb = Open("RGB"), cmyk = Open("CMYK");
+    const cmsHTRANSFORM transform =
+        cmsCreateTransform(rgb->GetHandle(), TYPE_RGB_16, cmyk->GetHandle(), TYPE_CMYK_16, INTENT_PERCEPTUAL, 0);
+    const cmsHPROFILE made = cmsTransform2DeviceLink(transform, 4.3, 0);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(made, nullptr, &size);
+    std::vector<uint8_t> data(size);
+    ASSERT_TRUE(cmsSaveProfileToMem(made, data.data(), &size));
+    cmsCloseProfile(made);
+    cmsDeleteTransform(transform);
+
+    const auto opened = engine_.OpenDeviceLinkProfile(data.data(), static_cast<int32_t>(size));
+    EXPECT_EQ(opened->GetInputChannelCount(), 3);
+    EXPECT_EQ(opened->GetOutputChannelCount(), 4);
+    const std::array<double, 6> colors{0.7, 0.4, 0.3, 0.2, 0.5, 0.6};
+    std::array<double, 8> expected{}, inks{};
+    EXPECT_TRUE(
+        engine_.CreateLink(rgb, cmyk, kBCMPerceptual, 16, false)->MatchColors(2, colors.data(), expected.data()));
+    const auto link = engine_.CreateLinkFromDeviceLink(opened, kBCMNoIntent, 16, false);
+    EXPECT_TRUE(link->MatchColors(2, colors.data(), inks.data()));
+    EXPECT_THAT(inks, testing::Pointwise(testing::DoubleNear(0.01), expected));
+
+    const std::array<uint8_t, 3> pixel{179, 102, 77};
+    std::array<uint8_t, 4> inkPixel{};
+    EXPECT_TRUE(engine_.CreateLinkFromDeviceLink(opened, kBCMPerceptual, 8, false)
+                    ->MatchBitmap(1, pixel.data(), inkPixel.data()));
+    EXPECT_NEAR(inkPixel[1], expected[1] * 255, 3);
+
+    std::array<double, 6> back{};
+    const auto round = engine_.CreateMultiLink({rgb, cmyk, cmyk, rgb}, kBCMRelative, 16, false);
+    EXPECT_EQ(round->GetProfileCount(), 4);
+    EXPECT_TRUE(round->MatchColors(2, colors.data(), back.data()));
+    EXPECT_THAT(back, testing::Pointwise(testing::DoubleNear(0.05), colors));
 }
 
 TEST_P(ColorEngine, RefusesABitmapThatTheLibraryCannotCount) {
