@@ -3,11 +3,16 @@
 #include "colour/management/GCColorManipulation.h"
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GOColorSpaceResource.h"
+#include "colour/spaces/patterns/GOShading.h"
+#include "colour/spaces/patterns/GOShadingColorSpace.h"
+#include "colour/spaces/patterns/GOShadingImp.h"
+#include "colour/spaces/patterns/GOShadingResource.h"
 #include "foundation/text/GString.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/forms/GOForm.h"
 #include "model/content/paths/GOPath.h"
 #include "model/content/paths/GOQuadrilateral.h"
+#include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
 #include "model/document/errors/GOErrorReporter.h"
 #include "model/document/errors/GOException.h"
@@ -75,6 +80,36 @@ struct SpaceReplacer : GOVisitorBase {
     }
     GOColorSpaceResource& other;
 };
+
+// The functions of a shading give as many numbers as its space takes, or nobody can paint it.
+TEST(GOShadingTest, TakesTheSpaceThatAVisitorPutsInThePlaceOfItsOwnWhereItsFunctionsCanFollow) {
+    const std::string shading = "<< /ShadingType 2 /Coords [0 0 9 0] /ColorSpace /DeviceRGB /Function ";
+    GTestDocument document(GMakePageText(
+        "/One sh /Three sh /Pattern cs /P scn 0 0 9 9 re f",
+        "/Shading << /One 10 0 R /Three 11 0 R >> /Pattern << /P << /PatternType 2 /Shading 12 0 R >> >>",
+        "10 0 obj " + shading + "13 0 R >> endobj 11 0 obj " + shading + "[14 0 R 14 0 R 14 0 R] >> endobj 12 0 obj " +
+            shading + "13 0 R >> endobj 13 0 obj << /FunctionType 2 /Domain [0 1] /N 1 /C0 [0 0 0] /C1 [1 1 1] >> " +
+            "endobj 14 0 obj << /FunctionType 2 /Domain [0 1] /N 1 >> endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOContent& content = *page->GetContent();
+    for (int32_t i = 0; i < 3; ++i) content.GetAt(i)->Push(true);
+    SpaceReplacer replacer(*GOObjectFactory::Get()->GetDeviceCMYK());
+    content.Accept(replacer);
+    page->WriteBack(content);
+
+    const GSharedObject<GOPage> written = GGetWrittenPage(*document);
+    const auto get = [&](int32_t i) { return written->GetContent()->GetAt(i); };
+    const auto expect = [](GOShadingResource& resource, GOColorSpaceType type, int32_t outputs) {
+        EXPECT_EQ(resource.GetColorSpace()->GetType(), type);
+        GArray<double> color;
+        resource.GetImp().EvaluateAt(1, color);
+        EXPECT_EQ(color.GetCount(), outputs);
+    };
+    expect(*static_cast<GOShading&>(*get(0)).GetShadingResource(), GOColorSpaceType::DeviceCMYK, 4);
+    expect(*static_cast<GOShading&>(*get(1)).GetShadingResource(), GOColorSpaceType::DeviceRGB, 3);
+    auto* const pattern = static_cast<GOPath&>(*get(2)).GetFillColor().GetColorSpace();
+    expect(*static_cast<GOShadingColorSpace&>(*pattern).GetShading(), GOColorSpaceType::DeviceCMYK, 4);
+}
 
 TEST(GOImageTest, TakesTheSpaceThatAVisitorPutsInThePlaceOfItsOwn) {
     GTestDocument document(GMakePageText(

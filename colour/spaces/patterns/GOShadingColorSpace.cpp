@@ -4,6 +4,7 @@
 #include "colour/spaces/patterns/GOShadingResource.h"
 #include "foundation/geometry/GMatrix.h"
 #include "foundation/memory/GBuffer.h"
+#include "foundation/messages/GException.h"
 #include "model/content/processing/GOProcessingStrategy.h"
 #include "model/content/state/GOExtGStateResource.h"
 #include "model/document/GOObjectFactory.h"
@@ -17,7 +18,13 @@ GOShadingColorSpace::GOShadingColorSpace(const GOShadingColorSpace& source, GOCl
 GOShadingColorSpace::~GOShadingColorSpace() = default;
 
 GSharedObject<GOResource> GOShadingColorSpace::CreateCopy(GOCloneStrategy& strategy) const {
-    return GMakeShared<GOShadingColorSpace>(*this, strategy);
+    const auto copy = GMakeShared<GOShadingColorSpace>(*this, strategy);
+    try {
+        copy->GetShading()->FollowColorSpace(*GetShading());
+    } catch (const GException&) {
+        // A pattern without a shading is copied as it is.
+    }
+    return copy;
 }
 
 void GOShadingColorSpace::Accept(GOVisitor& visitor) {

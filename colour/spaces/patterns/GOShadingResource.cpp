@@ -2,6 +2,7 @@
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/patterns/GOShadingImp.h"
+#include "foundation/messages/GException.h"
 #include "model/content/processing/GOProcessingStrategy.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
@@ -17,7 +18,19 @@ GOShadingResource::GOShadingResource(const GOShadingResource& source, GOCloneStr
 GOShadingResource::~GOShadingResource() = default;
 
 GSharedObject<GOResource> GOShadingResource::CreateCopy(GOCloneStrategy& strategy) const {
-    return GMakeShared<GOShadingResource>(*this, strategy);
+    const auto copy = GMakeShared<GOShadingResource>(*this, strategy);
+    copy->FollowColorSpace(*this);
+    return copy;
+}
+
+void GOShadingResource::FollowColorSpace(const GOShadingResource& original) try {
+    if (object_ == original.object_) return;
+    const GSharedObject<GOColorSpaceResource> space(GetColorSpace());
+    if (space->GetComponentCount() == original.GetColorSpace()->GetComponentCount()) return;
+    GetImp().SetColorSpaceObject(original.GetImp().GetColorSpaceObject());
+    ConvertToColorSpace(*space);
+} catch (const GException&) {
+    // What is damaged is copied as it is.
 }
 
 void GOShadingResource::Accept(GOVisitor& visitor) {

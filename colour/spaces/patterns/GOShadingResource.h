@@ -29,6 +29,10 @@ class GOShadingResource : public GOResource {
     void ResetState() override;
     GOResource* CreateFromPDFObject(const GAObject& object) const override;
 
+    // For a copy in which another colour space was put in the place of the original's: lets the functions follow it,
+    // and takes the old space back where they can't.
+    void FollowColorSpace(const GOShadingResource& original);
+
     // See GOShadingImp for all of these.
     GOShadingImp& GetImp() const;
     int32_t GetShadingType() const;
