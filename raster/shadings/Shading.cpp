@@ -98,6 +98,16 @@ bool ColourValue::IsValid() const {
            std::all_of(colours.begin(), colours.end(), [](float value) { return value >= 0 && value <= 1; });
 }
 
+RessPtr ShadingPathToRegion(const Path& path, const RessBounds& clip) {
+    RessPtr region = path.ToRegion(clip, {ScanRule::Centres});
+    const GRect& box = path.GetBox();
+    if (region || box.y1 < clip.y0 || box.y0 >= clip.y1) return region;
+    // An outline that only ends a little inside the clip isn't thin.
+    const RessBounds allRows{clip.x0, GToInt32(std::floor(box.y0)), clip.x1, GToInt32(std::ceil(box.y1))};
+    if (path.ToRegion(allRows, {ScanRule::Centres})) return nullptr;
+    return path.ToRegion(clip, {ScanRule::NonZero, 0.2});
+}
+
 Shading::Shading(std::vector<ComponentRange> ranges, const GMatrix& matrix, const RessBounds& clip, int32_t pitch,
                  float tolerance)
     : ranges_(std::move(ranges)),

@@ -7,7 +7,7 @@
 
 #include "raster/Geometry.h"
 #include "raster/functions/Function.h"
-#include "raster/paths/RessImpl.h"
+#include "raster/paths/Path.h"
 
 namespace GraphicsTools {
 
@@ -19,6 +19,9 @@ struct ColourValue {
 
     bool IsValid() const;
 };
+
+// The pixels whose centres lie in the outline of a shading. One too thin for any gets those that it touches.
+RessPtr ShadingPathToRegion(const Path& path, const RessBounds& clip);
 
 // Evaluates one kind of shading at the pixels of a row.
 class ShadingResolver {

@@ -48,6 +48,20 @@ TEST(Shading, RunsFillTheirStretch) {
     }
 }
 
+TEST(Shading, ThinOutlinesKeepTheRowsTheyTouch) {
+    const auto findRegion = [](double top, double bottom, const RessBounds& clip) {
+        Path path;
+        path.MoveTo({3, top});
+        for (const Point p : {Point{9, top}, Point{9, bottom}, Point{3, bottom}}) path.LineTo(p);
+        const RessPtr region = ShadingPathToRegion(path, clip);
+        return region ? region->GetBounds() : RessBounds{};
+    };
+    EXPECT_EQ(findRegion(20.6, 20.8, kClip), (RessBounds{3, 20, 9, 21}));
+    EXPECT_EQ(findRegion(12.1, 20.3, kClip), (RessBounds{3, 12, 9, 20}));
+    // The same outline, seen from its last row on.
+    EXPECT_EQ(findRegion(12.1, 20.3, {0, 20, 60, 60}), RessBounds{});
+}
+
 TEST(Shading, AxialEndsWhereItIsNotExtended) {
     for (const bool extend0 : {false, true}) {
         for (const bool extend1 : {false, true}) {

@@ -110,6 +110,8 @@ TEST_F(PatternPainting, ShadingsFillShapesAndClips) {
         "<< /ShadingType 2 /ColorSpace /DeviceRGB /Background [0 1 0] /Coords [25 0 75 0] " + step;
     EXPECT_EQ(PaintLetters("0 0 100 75 re W n /S sh", "/Shading << /S 10 0 R >>", "10 0 obj " + axial + functions),
               "WWWW WRBW WRBW WRBW");
+    const std::string thin = "<< /BBox [0 38.5 100 39] " + axial.substr(3);
+    EXPECT_EQ(PaintLetters("/S sh", "/Shading << /S 10 0 R >>", "10 0 obj " + thin + functions), "WWWW WWWW W++W WWWW");
     const std::string pattern =
         "10 0 obj << /PatternType 2 /Matrix [1 0 0 1 25 0] /Shading " + axial + " >>" + functions;
     EXPECT_EQ(PaintLetters("/Pattern cs /P scn 0 25 100 75 re f", "/Pattern << /P 10 0 R >>", pattern),

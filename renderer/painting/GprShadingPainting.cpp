@@ -36,7 +36,7 @@ RessPtr GetBoxRegion(const GRect& box, const GMatrix& toGrid, const GprPixelRect
     if (!std::isfinite(size) || size == 0) return all;
     GraphicsTools::Path path;
     GprRectToGraphicsPath(box, toGrid, path);
-    const RessPtr region = path.ToRegion(all->GetBounds(), {GraphicsTools::ScanRule::Centres});
+    const RessPtr region = GraphicsTools::ShadingPathToRegion(path, all->GetBounds());
     return region ? region->Intersect(*all) : nullptr;
 }
 
