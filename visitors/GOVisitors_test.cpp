@@ -111,6 +111,19 @@ TEST(GOShadingTest, TakesTheSpaceThatAVisitorPutsInThePlaceOfItsOwnWhereItsFunct
     expect(*static_cast<GOShadingColorSpace&>(*pattern).GetShading(), GOColorSpaceType::DeviceCMYK, 4);
 }
 
+TEST(GOIndexedSpaceTest, KeepsItsBaseWhenAVisitorPutsOneInItsPlaceThatThePaletteDoesNotFit) {
+    GTestDocument document(GMakePageText("/Palette cs 1 sc 0 0 9 9 re f",
+                                         "/ColorSpace << /Palette [/Indexed /DeviceRGB 1 <00000000ff00>] >>"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    page->GetContent()->GetAt(0)->Push(true);
+    SpaceReplacer replacer(*GOObjectFactory::Get()->GetDeviceCMYK());
+    page->GetContent()->Accept(replacer);
+    page->WriteBack(*page->GetContent());
+    const GSharedObject<GOPage> written = GGetWrittenPage(*document);
+    const GOColor color = static_cast<GOPath&>(*written->GetContent()->GetAt(0)).GetFillColor();
+    EXPECT_EQ(color.GetColorSpace()->GetBaseSpace()->GetType(), GOColorSpaceType::DeviceRGB);
+}
+
 TEST(GOImageTest, TakesTheSpaceThatAVisitorPutsInThePlaceOfItsOwn) {
     GTestDocument document(GMakePageText(
         "/I Do /I Do BI /W 1 /H 1 /BPC 8 /CS /RGB ID abc EI 1 0 0 rg BI /W 8 /H 1 /IM true ID a EI /I Do",

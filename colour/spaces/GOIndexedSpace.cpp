@@ -6,6 +6,7 @@
 #include "colour/spaces/GOColorErrors.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "foundation/messages/GException.h"
 #include "foundation/streams/GInStream.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "model/content/processing/GOProcessingStrategy.h"
@@ -33,7 +34,15 @@ GOIndexedSpace::GOIndexedSpace(const GOIndexedSpace& source, GOCloneStrategy& st
 GOIndexedSpace::~GOIndexedSpace() = default;
 
 GSharedObject<GOResource> GOIndexedSpace::CreateCopy(GOCloneStrategy& strategy) const {
-    return GMakeShared<GOIndexedSpace>(*this, strategy);
+    const auto copy = GMakeShared<GOIndexedSpace>(*this, strategy);
+    try {
+        // The strategy may have put another base in, for which the palette has too few or too many numbers.
+        GOColorSpaceResource& base = *GetBaseSpace();
+        if (copy->GetBaseSpace()->GetComponentCount() != base.GetComponentCount()) copy->SetBaseSpace(base);
+    } catch (const GException&) {
+        // What is damaged is copied as it is.
+    }
+    return copy;
 }
 
 void GOIndexedSpace::Accept(GOVisitor& visitor) {
