@@ -103,7 +103,16 @@ TEST(GANativeObjectFactory, ObjectStreamsThatNeedThemselvesEnd) {
 }
 
 TEST(GANativeObjectFactory, FindsMembersWhereOneOfOffsetAndOrderIsWrong) {
-    for (const std::string data : {"7 0 8 3 20 /Name", "7 9 8 9 20 /Name", "7 0 8 5 20 ] /Name"}) {
+    for (const std::string data : {
+             "7 0 8 3 20 /Name",
+             "7 9 8 9 20 /Name",
+             "7 0 8 5 20 ] /Name",
+             // Something lies at the wrong offsets too.
+             "7 0 8 0 20 /Name",
+             "7 1 8 4 20 /Name",
+             // The offsets are right, and an object lies there that nobody lists.
+             "8 5 7 0 20 5 /Name",
+         }) {
         const std::string dict = "/N 2/First 8/Length " + std::to_string(data.size());
         const GAObjectStreamFile file(dict, data, "010900020600020601");
         for (int time = 0; time < 2; ++time) {

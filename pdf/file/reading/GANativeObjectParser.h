@@ -30,6 +30,8 @@ class GANativeObjectParser {
     GSharedObject<GAObjectNativeImp> Parse();
     // The same for a value without header or stream data, as object streams hold them.
     GSharedObject<GAObjectNativeImp> ParseDirect();
+    // Whether nothing but white space and comments follows the value.
+    bool IsAtEnd() { return !pending_ && scanner_.Next() == GASyntaxToken::EndOfInput; }
     // The "n g obj" before the object, the empty identifier without one. The object carries it too, but for the null
     // object and references, which name another object.
     const GAObjectID& GetHeader() const { return header_; }

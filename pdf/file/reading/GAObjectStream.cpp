@@ -56,29 +56,47 @@ GAObjectStream::GAObjectStream(const GAStream& stream) : first_(GetFirst(stream)
     GMemoryInStream list(data_);
     members_ = ReadList(list, count);
     if (static_cast<int32_t>(members_.size()) < count) throw GASimpleException(kGAErrorParser);
+    for (const Member& member : members_) offsets_.push_back(member.offset);
+    std::ranges::sort(offsets_);
     std::ranges::stable_sort(members_, {}, &Member::number);
 }
 
-GSharedObject<GAObjectNativeImp> GAObjectStream::Parse(uint32_t number) {
+GAObjectStream::Value GAObjectStream::Parse(uint32_t number) {
     const auto member = std::ranges::lower_bound(members_, number, {}, &Member::number);
     if (member == members_.end() || member->number != number) return {};
-    const int64_t start = int64_t{first_} + member->offset;
-    if (member->offset >= 0 && start < data_.GetLength()) {
-        const GBuffer text = GBuffer::Borrow(data_.GetData() + start, static_cast<int32_t>(data_.GetLength() - start));
-        GMemoryInStream input(text);
-        try {
-            return GANativeObjectParser(input).ParseDirect();
-        } catch (const GASimpleException&) {
-            // Tried in order below.
-        }
+    const auto next = std::ranges::upper_bound(offsets_, member->offset);
+    if (Value object = ParseAt(member->offset, next == offsets_.end() ? INT32_MAX : *next, true)) return object;
+    if (GetArrayCount() != static_cast<int32_t>(members_.size())) {
+        if (Value object = ParseAt(member->offset, INT32_MAX, false)) return object;
     }
-    return ParseInOrder(member->index);
+    return TakeInOrder(member->index);
 }
 
-GSharedObject<GAObjectNativeImp> GAObjectStream::ParseInOrder(int32_t index) {
+// Null when there is no object, or when it has to reach to the end and doesn't.
+GAObjectStream::Value GAObjectStream::ParseAt(int32_t offset, int32_t end, bool toEnd) const {
+    const int32_t size = data_.GetLength() - std::min(first_, data_.GetLength());
+    end = std::min(end, size);
+    if (offset < 0 || offset >= end) return {};
+    const GBuffer text = GBuffer::Borrow(data_.GetData() + first_ + offset, end - offset);
+    GMemoryInStream input(text);
+    GANativeObjectParser parser(input);
+    try {
+        Value object = parser.ParseDirect();
+        return !toEnd || parser.IsAtEnd() ? object : Value();
+    } catch (const GASimpleException&) {
+        return {};
+    }
+}
+
+int32_t GAObjectStream::GetArrayCount() {
+    if (!hasArray_) ParseArray();
+    return static_cast<int32_t>(taken_.size());
+}
+
+GAObjectStream::Value GAObjectStream::TakeInOrder(int32_t index) {
+    if (index >= GetArrayCount()) throw GASimpleException(kGAErrorParser);
     // Whoever took an object may have changed it and let it go, and wants it anew.
-    if (!hasArray_ || (index < static_cast<int32_t>(taken_.size()) && taken_[index])) ParseArray();
-    if (index >= static_cast<int32_t>(taken_.size())) throw GASimpleException(kGAErrorParser);
+    if (taken_[index]) ParseArray();
     taken_[index] = true;
     return static_cast<GAArrayNativeImp*>(array_->AsArray())->TakeParsed(index);
 }
@@ -89,8 +107,12 @@ void GAObjectStream::ParseArray() {
     const GBuffer body = GBuffer::Borrow(data_.GetData() + start, data_.GetLength() - start);
     GMemoryInStream source(body);
     GANativeComprObjStream input(source);
-    array_ = GANativeObjectParser(input).ParseDirect();
-    taken_.assign(static_cast<GAArrayNativeImp*>(array_->AsArray())->GetCount(), false);
+    try {
+        array_ = GANativeObjectParser(input).ParseDirect();
+        taken_.assign(static_cast<GAArrayNativeImp*>(array_->AsArray())->GetCount(), false);
+    } catch (const GASimpleException&) {
+        // Then the offsets are all there is.
+    }
 }
 
 uint32_t GAObjectStream::FindObjectWith(std::string_view words) const {
