@@ -159,7 +159,7 @@ class GprObjectBlender : public GOVDefault {
     std::optional<PlacedMask> GetType3Mask(GOFontResource& font, uint32_t code, GOType3GlyphContent& glyph,
                                            const GMatrix& toDevice);
     // Empties the list.
-    void PaintType3Masks(GOText& text, std::vector<PlacedMask>& masks);
+    void PaintType3Masks(GOText& text, std::vector<PlacedMask>& masks, std::unique_ptr<GprRaster>& target);
     std::unique_ptr<GprRaster> BeginKnockout(const GOText& text);
     void PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyph, const GMatrix& toDevice, GprRaster& target);
     std::unique_ptr<GprRaster> PaintType3Glyph(GOType3GlyphContent& glyph, const GMatrix& toDevice,

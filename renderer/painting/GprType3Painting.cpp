@@ -41,6 +41,17 @@ GRect GetBounds(GOType3GlyphContent& glyph, const GMatrix& toDevice) {
     return bounds;
 }
 
+// Two rasters change places for as long as it lives.
+class ExchangedRasters {
+  public:
+    ExchangedRasters(std::unique_ptr<GprRaster>& a, std::unique_ptr<GprRaster>& b) : a_(a), b_(b) { a_.swap(b_); }
+    ~ExchangedRasters() { a_.swap(b_); }
+    ExchangedRasters(const ExchangedRasters&) = delete;
+
+  private:
+    std::unique_ptr<GprRaster>&a_, &b_;
+};
+
 }  // namespace
 
 void GprObjectBlender::PaintType3Text(GOText& text) {
@@ -51,7 +62,7 @@ void GprObjectBlender::PaintType3Text(GOText& text) {
     const bool showsOverlaps = text.GetGlyphCount() > 1 && ShowsOverlaps(text);
     const bool knocksOut = showsOverlaps && text.GetTextKnockout();
     std::vector<PlacedMask> masks;
-    std::unique_ptr<GprRaster> knockout;  // holds the glyphs with colours of their own, where they replace each other
+    std::unique_ptr<GprRaster> knockout;  // where glyphs replace each other and some have colours of their own
     for (GOTextIterator glyph(text); glyph.Next();) {
         GCharCode code;
         glyph.GetCharCode(code);
@@ -60,15 +71,16 @@ void GprObjectBlender::PaintType3Text(GOText& text) {
         const GMatrix toDevice = fontMatrix * glyph.GetGlyphMatrix() * matrix;
         if (auto placed = GetType3Mask(font, code.GetValue(), *content, toDevice)) {
             if (placed->mask) masks.push_back(std::move(*placed));
-            if (showsOverlaps && !knocksOut) PaintType3Masks(text, masks);
+            if (showsOverlaps && !knocksOut) PaintType3Masks(text, masks, target_);
             continue;
         }
-        if (!knocksOut) PaintType3Masks(text, masks);
         if (knocksOut && !knockout) knockout = BeginKnockout(text);
-        PaintColoredGlyph(text, *content, toDevice, knockout ? *knockout : *target_);
+        std::unique_ptr<GprRaster>& target = knockout ? knockout : target_;
+        PaintType3Masks(text, masks, target);
+        PaintColoredGlyph(text, *content, toDevice, *target);
     }
+    PaintType3Masks(text, masks, knockout ? knockout : target_);
     if (knockout) target_->CompositeRaster(*knockout, GprPaintSettings(), {}, GprBlendMode::Normal, {});
-    PaintType3Masks(text, masks);
 }
 
 std::optional<GprObjectBlender::PlacedMask> GprObjectBlender::GetType3Mask(GOFontResource& font, uint32_t code,
@@ -97,11 +109,13 @@ std::optional<GprObjectBlender::PlacedMask> GprObjectBlender::GetType3Mask(GOFon
 }
 
 // Glyphs may hold text themselves, so all masks are made before the first one is added.
-void GprObjectBlender::PaintType3Masks(GOText& text, std::vector<PlacedMask>& masks) {
+void GprObjectBlender::PaintType3Masks(GOText& text, std::vector<PlacedMask>& masks,
+                                       std::unique_ptr<GprRaster>& target) {
     if (masks.empty()) return;
     tools_.glyphs.Begin(area_);
     for (const PlacedMask& placed : masks) tools_.glyphs.Add(*placed.mask, placed.dx, placed.dy);
     masks.clear();
+    const ExchangedRasters exchange(target_, target);
     PaintGatheredGlyphs(text);
 }
 

@@ -17,7 +17,7 @@ struct Type3Painting : testing::Test {
 // One letter for each of four pixels in a row: the red text of codes 1 to 4 in a font of these glyphs.
 std::string PaintText(const std::string& glyphs, const std::string& state = "") {
     GTestDocument document(GMakePageText(
-        "1 0 0 rg " + state + " BT /F 25 Tf (\001\002\003\004) Tj ET", "/Font << /F 10 0 R >>",
+        "1 0 0 rg " + state + " BT /F 25 Tf (\001\002\003\004) Tj ET", "/Font << /F 10 0 R >> /ExtGState << /Multiply << /BM /Multiply >> >>",
         "10 0 obj << /Subtype /Type3 /FontMatrix [0.01 0 0 0.01 0 0] /FontBBox [0 0 0 0] /FirstChar 1\n"
         "    /Widths [100 100 100 100] /Encoding << /Differences [1 /a /b /c /d] >>\n"
         "    /CharProcs << /a 11 0 R /b 12 0 R /c 13 0 R >> /Resources << /Font << /F 10 0 R >> >> >> endobj\n" +
@@ -44,6 +44,13 @@ TEST_F(Type3Painting, TakesTheColourOfTheTextUnlessTheGlyphHasOne) {
                                Glyph(13, "100 0 d0 0 0 1 rg" + square);
     EXPECT_EQ(PaintText(glyphs), "RRBW");
     EXPECT_EQ(PaintText(glyphs, "25 0 75 100 re W n"), "WRBW");
+}
+
+TEST_F(Type3Painting, ReplacesEarlierGlyphsWhoeverChoseTheirColour) {
+    const std::string wide = " 0 0 200 100 re f";
+    const std::string glyphs = Glyph(11, "100 0 0 0 200 100 d1" + wide) + Glyph(12, "100 0 d0 0 0 1 rg" + wide) +
+                               Glyph(13, "100 0 0 0 100 100 d1 0 0 100 100 re f");
+    EXPECT_EQ(PaintText(glyphs, "/Multiply gs"), "RBRW");
 }
 
 TEST_F(Type3Painting, EndsWhereAGlyphShowsItself) {
