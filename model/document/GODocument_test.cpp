@@ -82,6 +82,28 @@ TEST(GODocumentTest, KeepsResourcesWhileTheyHold) {
     EXPECT_EQ(first->GetPage(0), page);
 }
 
+// The undo makes the factory forget the resource, and the redo changes its object once more.
+TEST(GODocumentTest, RefreshesResourcesThatAreKeptOverUndoAndRedo) {
+    GTestDocument document(
+        GMakePageText("", "/ColorSpace << /A 10 0 R >>", "10 0 obj [/Indexed /DeviceGray 1 <00ff>] endobj"));
+    const GSharedObject<GOColorSpaceResource> space =
+        document->GetPage(0)->GetResourceManager()->GetColorSpace(GBuffer("A"), true, false);
+    const auto getHighest = [&] {
+        GODecodeRanges ranges;
+        space->GetDefaultDecode(ranges);
+        return ranges[0].second;
+    };
+    EXPECT_EQ(getHighest(), 1);
+    const int32_t step = document->BeginUndoStep();
+    space->GetPDFObject().ToArray().Put(2, GANumber(document->GetGADoc(), 0, GAStorage::Direct));
+    for (int round = 0; round < 2; ++round) {
+        document->Undo(step);
+        EXPECT_EQ(getHighest(), 1);
+        document->Redo(step);
+        EXPECT_EQ(getHighest(), 0);
+    }
+}
+
 struct PageSignals : GReceiver<GPair<GODocument*, long>> {
     PageSignals() {
         for (int32_t id = GOSignalWillDeletePage; id <= GOSignalPageDidChange; ++id) Subscribe(id);

@@ -61,6 +61,7 @@ GOObjectFactory::GOObjectFactory()
 GOObjectFactory::~GOObjectFactory() {
     for (auto& [object, resource] : tables_->resources) resource->ResetState();
     const Tables::Table<GOResource> resources = std::move(tables_->resources);
+    const std::vector<GSharedObject<GOResource>> kept = std::move(tables_->keptByOthers);
 }
 
 GOResource* GOObjectFactory::GetOrMakeResource(const GAObject& object, GOType kind,
@@ -175,6 +176,7 @@ GOResource* GOObjectFactory::GetResource(const GAObject& object) {
 
 void GOObjectFactory::RegisterResource(GOResource& resource) {
     Change change(*tables_);
+    std::erase(tables_->keptByOthers, &resource);
     tables_->resources[resource.GetPDFObject()] = &resource;
 }
 
@@ -222,7 +224,9 @@ bool GOObjectFactory::PurgeUnused() {
 void GOObjectFactory::OnDocumentMessage(int32_t id, const GADoc& doc) {
     if (id == GASignalDidUndo || id == GASignalDidRedo) return RereadXMPMetadata(doc);
     tables_->formManagers.erase(doc.GetObject());
-    if (id == GASignalDidClose) tables_->packets.erase(doc.GetObject());
+    if (id != GASignalDidClose) return;
+    tables_->packets.erase(doc.GetObject());
+    TakeKeptByOthers(doc);
 }
 
 void GOObjectFactory::RereadXMPMetadata(const GADoc& doc) {
@@ -240,12 +244,22 @@ static void RemoveDocument(Table& table, const GADoc& doc) {
     }
 }
 
+std::vector<GSharedObject<GOResource>> GOObjectFactory::TakeKeptByOthers(const GADoc& doc) {
+    std::vector<GSharedObject<GOResource>> taken;
+    std::erase_if(tables_->keptByOthers, [&](const GSharedObject<GOResource>& resource) {
+        const bool isTaken = GOIsDeadOrOf(resource->GetPDFObject(), doc);
+        if (isTaken) taken.push_back(resource);
+        return isTaken;
+    });
+    return taken;
+}
+
 void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
     const bool isScratch = doc == GADoc::GetDefault();
     if (isScratch && tables_->purging) return;
     Change change(*tables_);
     tables_->loadedFonts.RemoveDocument(doc);
-    std::vector<GSharedObject<GOResource>> resources;
+    std::vector<GSharedObject<GOResource>> resources = TakeKeptByOthers(doc);
     for (const auto& [object, resource] : tables_->resources) {
         if (GOIsDeadOrOf(object, doc)) resources.push_back(resource);
     }
@@ -265,4 +279,8 @@ void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
     RemoveDocument(tables_->bookmarks, doc);
     RemoveDocument(tables_->documentParts, doc);
     RemoveDocument(tables_->softMasks, doc);
+    for (const GSharedObject<GOResource>& resource : resources) {
+        const bool isKept = resource->GetRefCount() > 1 && GOIsAlive(resource->GetPDFObject());
+        if (isKept) tables_->keptByOthers.push_back(resource);
+    }
 }

@@ -157,6 +157,7 @@ class GOObjectFactory {
     GOResource* GetShadingAsResource(const GAObject& object);
     void OnDocumentMessage(int32_t id, const GADoc& doc);
     void RereadXMPMetadata(const GADoc& doc);
+    std::vector<GSharedObject<GOResource>> TakeKeptByOthers(const GADoc& doc);
     bool ReadCMap(const GAStream& stream, GFCMapCID& cmap);
 
     std::unique_ptr<Tables> tables_;

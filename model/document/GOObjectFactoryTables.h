@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/functions/GOFunction.h"
@@ -23,6 +24,8 @@ struct GOObjectFactory::Tables {
     using Table = std::unordered_map<GAObject, GSharedObject<T>, GAObjectIdentityHash>;
 
     Table<GOResource> resources;
+    // No longer known here, but somebody keeps them: the next change of their document concerns them too.
+    std::vector<GSharedObject<GOResource>> keptByOthers;
     Table<GOSoftMaskDict> softMasks;
     Table<GOFunction> functions;
     Table<GOBookmark> bookmarks;
