@@ -40,10 +40,12 @@ class Delivery(unittest.TestCase):
         cls.folder = cls.scratch / "delivered"
         subprocess.run(["cmake", "--install", BUILD, "--prefix", cls.folder], stdout=subprocess.DEVNULL, check=True)
 
-    def make_thumbnail(self, *watcher):
+    def get_command(self):
         (self.scratch / "in.pdf").write_text(PAGE)
-        paths = [protect(self.scratch / name) for name in ("in.pdf", "out.jpg")]
-        run = subprocess.run([*watcher, self.folder / "pagepreview", *paths], cwd="/", capture_output=True, text=True)
+        return [self.folder / "pagepreview", *(protect(self.scratch / name) for name in ("in.pdf", "out.jpg"))]
+
+    def make_thumbnail(self, *watcher):
+        run = subprocess.run([*watcher, *self.get_command()], cwd="/", capture_output=True, text=True)
         self.assertEqual((run.returncode, run.stdout), (0, "Processing in.pdf\n"))
 
     def test_holds_the_programs_and_their_resources_as_real_files(self):
@@ -60,6 +62,15 @@ class Delivery(unittest.TestCase):
         self.assertGreater(min(at(31, 16)), 215, "between its stems")
         red, green, blue = at(64, 96)
         self.assertTrue(red < 80 and 130 < green < 210 and blue > 190, f"printed cyan, not {red, green, blue}")
+
+    def test_paints_for_a_host_that_no_longer_listens(self):
+        (self.scratch / "out.jpg").unlink(missing_ok=True)
+        listener, output = os.pipe()
+        os.close(listener)
+        run = subprocess.run(self.get_command(), stdout=output)
+        os.close(output)
+        self.assertEqual(run.returncode, 0)
+        self.assertTrue((self.scratch / "out.jpg").exists())
 
     def test_opens_one_font_and_nothing_of_the_build(self):
         self.make_thumbnail("strace", "-e", "trace=%file", "-o", self.scratch / "calls")

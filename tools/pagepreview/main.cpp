@@ -2,6 +2,7 @@
 // both paths scrambled and reads its standard output and exit code: 0 when the whole page was painted and
 // written, 1 otherwise.
 
+#include <csignal>
 #include <cstdio>
 #include <exception>
 
@@ -50,6 +51,8 @@ int Run(int argc, char** argv) {
 
 int main(int argc, char** argv) {
     PUNIXUseHugePages(kHeapInHugePages);
+    // A host that no longer listens still wants its picture.
+    std::signal(SIGPIPE, SIG_IGN);
     int code = 1;
     if (!GLibraryInitialize()) {
         std::puts("    Exception: the library could not be started:");
