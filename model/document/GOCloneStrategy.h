@@ -47,8 +47,8 @@ class GOCloneStrategy {
 };
 
 // Copies PDF objects with all that they need, but no pages: the one that an annotation names as its own would bring the
-// whole document along. In the same document the copy leads to the same page, and elsewhere to none, unless the strategy
-// knows of that page's copy.
+// whole document along. In the same document the copy leads to the same page, and elsewhere to none, unless the
+// strategy knows of that page's copy.
 class GOPagelessCloneStrategy : public GADeepCloneStrategy {
   public:
     explicit GOPagelessCloneStrategy(const GADoc& target) : target_(target) {}
@@ -73,8 +73,8 @@ class GOCloneStrategyShallow : public GOCloneStrategy {
     GSharedObject<GOClippingObject> CloneObject(GOClippingObject* clip) override;
 };
 
-// Copies everything but pages into a document, and what is shared among the copied objects once, unless told to copy it each
-// time.
+// Copies everything but pages into a document, and what is shared among the copied objects once, unless told to copy it
+// each time.
 class GOCloneStrategyDeepRes : public GOCloneStrategy {
   public:
     GOCloneStrategyDeepRes(const GADoc& target, bool alwaysCopy);

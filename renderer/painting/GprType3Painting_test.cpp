@@ -17,7 +17,8 @@ struct Type3Painting : testing::Test {
 // One letter for each of four pixels in a row: the red text of codes 1 to 4 in a font of these glyphs.
 std::string PaintText(const std::string& glyphs, const std::string& state = "") {
     GTestDocument document(GMakePageText(
-        "1 0 0 rg " + state + " BT /F 25 Tf (\001\002\003\004) Tj ET", "/Font << /F 10 0 R >> /ExtGState << /Multiply << /BM /Multiply >> >>",
+        "1 0 0 rg " + state + " BT /F 25 Tf (\001\002\003\004) Tj ET",
+        "/Font << /F 10 0 R >> /ExtGState << /Multiply << /BM /Multiply >> >>",
         "10 0 obj << /Subtype /Type3 /FontMatrix [0.01 0 0 0.01 0 0] /FontBBox [0 0 0 0] /FirstChar 1\n"
         "    /Widths [100 100 100 100] /Encoding << /Differences [1 /a /b /c /d] >>\n"
         "    /CharProcs << /a 11 0 R /b 12 0 R /c 13 0 R >> /Resources << /Font << /F 10 0 R >> >> >> endobj\n" +

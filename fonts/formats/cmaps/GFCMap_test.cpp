@@ -198,7 +198,7 @@ TEST(GFCMap, FindsTheCodeOfACharacter) {
     EXPECT_EQ(code, GBuffer("\0\3", 2));
     EXPECT_FALSE(cmap.GetCode('f', code));
     EXPECT_FALSE(GFCMapUnicode(Read("1 beginbfrange <01> <03> <0041> endbfrange 1 beginbfchar <02> <0058> endbfchar"))
-                     .GetCode('B', code));  // its code means "X"
+                     .GetCode('B', code));    // its code means "X"
     EXPECT_TRUE(cmap.GetCode(0x00A0, code));  // a blank stands in for one that doesn't break
     EXPECT_EQ(code, GBuffer("\0\x12", 2));
 }

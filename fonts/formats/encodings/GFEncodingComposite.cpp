@@ -284,7 +284,8 @@ bool GFEncodingComposite::FindCodeOfCharacterGlyph(const GCharCode& character, G
     } else if (!TakesGlyphsFromText()) {
         if (!font_.GetCIDForGID(gid, cid)) return false;
     } else if (!IsIdentityCollection()) {
-        if (unicodeToCID_->IsEmpty() || !FindTextOfGID(gid, unicode) || !unicodeToCID_->GetCID(unicode, cid)) return false;
+        if (unicodeToCID_->IsEmpty() || !FindTextOfGID(gid, unicode) || !unicodeToCID_->GetCID(unicode, cid))
+            return false;
     } else if (!glyphsFromText_) {
         cid = gid;
     } else {

@@ -19,8 +19,8 @@ GAArray GOGetPageTreeKids(const GADict& node);
 // The pages below a node, as it declares them; -1 when it doesn't say.
 int32_t GOGetDeclaredPageCount(const GADict& node);
 
-// The pages below a node in their order, whatever the counts say. A node that stands in the tree several times gives its
-// pages once.
+// The pages below a node in their order, whatever the counts say. A node that stands in the tree several times gives
+// its pages once.
 class GOPageWalk {
   public:
     explicit GOPageWalk(const GADict& root);
@@ -47,8 +47,8 @@ GADict GOFindPageInTree(const GADict& root, int32_t index);
 GADict GOFindPageByLeaves(const GADict& root, int32_t index);
 std::vector<GADict> GOGetAllPages(const GADict& root);
 
-// Tells pages and their places from each other, in a tree that doesn't change meanwhile. A sound tree is read only above
-// the pages that are asked for, and each node once; any other is walked as a whole, once.
+// Tells pages and their places from each other, in a tree that doesn't change meanwhile. A sound tree is read only
+// above the pages that are asked for, and each node once; any other is walked as a whole, once.
 class GOPagePlaces {
   public:
     explicit GOPagePlaces(const GADict& root) : root_(root), walk_(root) {}
