@@ -1,3 +1,4 @@
+#include "foundation/GGuards.h"
 #include "foundation/containers/GArray.h"
 #include "model/document/GODocument.h"
 #include "model/document/pages/GONumberTree.h"
@@ -40,7 +41,7 @@ void GODocument::GetPageLabel(int32_t index, GOPageLabel& label) const {
     if (!FindLabelRange(index, first, last)) return;
     GAObject dict;
     if (!GONumberTree(doc_.GetCatalog().GetDict(GetLabelsKey())).Get(first, dict)) return;
-    label.FromDict(dict.ToDict(), index - first);
+    label.FromDict(dict.ToDict(), GToInt32(int64_t{index} - first));
 }
 
 void GODocument::SetPageLabel(int32_t index, const GOPageLabel& label) {

@@ -76,6 +76,8 @@ TEST(GOPageLabelTest, ReadsWhatFilesHold) {
     EXPECT_EQ(GetLabel(*document, 4), GOPageLabel(LowerRoman, "A-", 12));
     EXPECT_EQ(GetLabel(*document, 6), GOPageLabel(None, "", 2));
     GetLabel(*document, 9);
+    GTestDocument farBelow(MakeText("<< /Nums [-2147483648 << /P (A) >>] >>"));
+    EXPECT_EQ(GetLabel(*farBelow, 0), GOPageLabel(None, "A", INT32_MAX));
 }
 
 TEST(GOPageLabelTest, FollowsImportedPages) {
