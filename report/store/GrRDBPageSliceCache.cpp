@@ -180,16 +180,7 @@ void GrRDBPageSliceCache::Relink() {
     });
 }
 
-// Not set without a document, or when that has no such page.
-GADict GrRDBPageSliceCache::FindPage(int32_t pageIndex) const {
-    if (!owner_.GetDocument().IsSet() || pageIndex < 0) return {};
-    try {
-        return GOFindPageInTree(owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages")), pageIndex);
-    } catch (const GAException&) {
-        return {};
-    }
-}
-
+// Without a document, or in a tree that can't be read, the entries have no pages.
 void GrRDBPageSliceCache::Bind() {
     knownPages_.clear();
     for (auto& [index, entry] : entries_) entry.page.Reset();
@@ -277,13 +268,13 @@ void GrRDBPageSliceCache::FollowPageTree() {
         int32_t distance = 0;
         MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) -> std::optional<int32_t> {
             if (!entry.page.IsSet() || entry.page.IsDead() || !met.insert(entry.page).second) {
-                entry.page = FindPage(index);
+                entry.page = places.Get(index);
                 return index;
             }
             const int32_t place = places.Find(entry.page);
             if (place < 0) return std::nullopt;
-            // Looking a page up takes long, and pages move in runs.
-            if (place - index != distance && FindPage(index) == entry.page) return index;
+            // Pages move in runs, so those behind one that has moved need no second look.
+            if (place - index != distance && places.Get(index) == entry.page) return index;
             distance = place - index;
             return place;
         });

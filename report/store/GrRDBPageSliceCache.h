@@ -92,7 +92,6 @@ class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
     void Unload(int32_t pageIndex);
     void ReleasePages(const std::function<bool(GrRDBSlicePage&)>& shallRelease);
 
-    GADict FindPage(int32_t pageIndex) const;
     void FollowPageTree();
     // Answers an entry's new index, or nothing to remove it.
     using Move = std::function<std::optional<int32_t>(int32_t, GrRDBPageSliceEntry&)>;
