@@ -22,8 +22,7 @@
 
 // A save must never cost a document. A new file is complete and on disk before it takes the place of the old one; a
 // section for the document's own file doesn't count before all of it is there, and is cut off again when something
-// fails. Only then the document lets go of what it has loaded, so that a failed save loses no
-// edits either.
+// fails. Only then the document lets go of what it has loaded, so that a failed save loses no edits either.
 
 namespace {
 
