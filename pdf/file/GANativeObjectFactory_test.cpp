@@ -112,6 +112,8 @@ TEST(GANativeObjectFactory, FindsMembersWhereOneOfOffsetAndOrderIsWrong) {
              "7 1 8 4 20 /Name",
              // The offsets are right, and an object lies there that nobody lists.
              "8 5 7 0 20 5 /Name",
+             // Nothing lies between the list and the first object. The next number isn't the last offset.
+             "8 0 7 05/Name 20            5",
          }) {
         const std::string dict = "/N 2/First 8/Length " + std::to_string(data.size());
         const GAObjectStreamFile file(dict, data, "010900020600020601");

@@ -24,7 +24,8 @@ int32_t GetFirst(const GAStream& stream) {
     return std::max(stream.GetDict().GetNumber(kFirst).GetInt(), 0);
 }
 
-// Pairs of an object number and an offset, as far as there are any.
+// Pairs of an object number and an offset, as far as there are any. data must end where the first object begins: an
+// object may follow the last offset without a space, and would belong to the same word.
 std::vector<GAObjectStream::Member> ReadList(GInStream& data, int32_t count) {
     std::vector<GAObjectStream::Member> members;
     GAXRefScanner scanner(data);
@@ -53,7 +54,8 @@ std::vector<GAObjectStream::Member> GAObjectStream::ReadMembers(const GAStream& 
 GAObjectStream::GAObjectStream(const GAStream& stream) : first_(GetFirst(stream)) {
     const int32_t count = GetCount(stream);
     GAReadUpToDamage(*stream.GetStream(true), data_);
-    GMemoryInStream list(data_);
+    const GBuffer beforeObjects = GBuffer::Borrow(data_.GetData(), std::min(first_, data_.GetLength()));
+    GMemoryInStream list(beforeObjects);
     members_ = ReadList(list, count);
     if (static_cast<int32_t>(members_.size()) < count) throw GASimpleException(kGAErrorParser);
     for (const Member& member : members_) offsets_.push_back(member.offset);
