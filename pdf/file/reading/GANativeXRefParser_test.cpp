@@ -80,6 +80,18 @@ TEST(GANativeXRefParser, ReadsTablesHoweverTheyAreSpaced) {
     EXPECT_EQ(xref.GetRevisions(), GArray<int64_t>{xref.GetEndOffset()});
 }
 
+TEST(GANativeXRefParser, ATableThatBeginsWithTheFreeObjectsIsNumberedFromZero) {
+    const auto findFirst = [](const char* object) {
+        GAXRefReading reading(std::string("%PDF-1.4\n@OBJECT:") + object +
+                              " 0 obj null endobj\n@FIRST:xref\n1 2\n0000000000 65535 f \n@OBJECT 00000 n \n"
+                              "trailer<</Size 2/Root 1 0 R>>\nstartxref\n@FIRST\n%%EOF");
+        return reading.Read().GetFirstObject().GetNumber();
+    };
+    EXPECT_EQ(findFirst("1"), 1u);
+    // Number 1 may also be used up.
+    EXPECT_EQ(findFirst("2"), 2u);
+}
+
 TEST(GANativeXRefParser, NewerSectionsWin) {
     GAXRefReading reading(
         "%PDF-1.4\n@FIRST:xref\n0 5\n0000000000 65535 f \n0000000011 00000 n \n0000000012 00000 n \n"

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/streams/GInStream.h"
+#include "pdf/file/reading/GAObjectScanner.h"
 #include "pdf/file/reading/GAXRefOriginal.h"
 #include "pdf/file/reading/GAXRefScanner.h"
 #include "pdf/file/storage/GAPDFFile.h"
@@ -76,11 +77,31 @@ int64_t GAXRefParser::ParseXRefSection(GAXRefScanner& scanner) {
 
 void GAXRefParser::ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t count) {
     if (first < 0 || first > UINT32_MAX) throw GASimpleException(kGAErrorCorruptXRef);
-    for (int64_t i = 0; i < count; ++i) {
+    const auto take = [&] {
         GAXRefScanner::Entry entry;
-        if (!scanner.TakeRegularEntry(entry)) entry = ParseEntry(scanner);
-        xref_.AddEntry(first + i, {entry.generation, entry.offset, entry.inUse, false, false});
+        return scanner.TakeRegularEntry(entry) ? entry : ParseEntry(scanner);
+    };
+    const auto add = [&](int64_t number, const GAXRefScanner::Entry& entry) {
+        xref_.AddEntry(number, {entry.generation, entry.offset, entry.inUse, false, false});
+    };
+    int64_t i = 0;
+    if (first == 1 && count > 1) {
+        const GAXRefScanner::Entry head = take(), next = take();
+        // Some writers begin at 1 and still list the head of the free objects, which is object 0.
+        const bool isHead = !head.inUse && head.offset == 0 && head.generation == UINT16_MAX;
+        if (isHead && next.inUse && HasObject(next.offset, first)) first = 0;
+        add(first, head);
+        add(first + 1, next);
+        i = 2;
     }
+    for (; i < count; ++i) add(first + i, take());
+}
+
+bool GAXRefParser::HasObject(int64_t offset, int64_t number) const {
+    const std::unique_ptr<GInStream> input = file_.NewPartialInStream(headerOffset_ + offset);
+    GAObjectScanner scanner(*input);
+    return scanner.Next() == GASyntaxToken::Integer && scanner.GetInteger() == number &&
+           scanner.Next() == GASyntaxToken::ObjectHeader;
 }
 
 GAXRefScanner::Entry GAXRefParser::ParseEntry(GAXRefScanner& scanner) {

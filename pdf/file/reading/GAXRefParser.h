@@ -46,6 +46,7 @@ class GAXRefParser {
     int64_t ParseXRefSection(GAXRefScanner& scanner);
     static GAXRefScanner::Entry ParseEntry(GAXRefScanner& scanner);
     void ParseEntries(GAXRefScanner& scanner, int64_t first, int64_t count);
+    bool HasObject(int64_t offset, int64_t number) const;
 
     GAXRefOriginal& xref_;
     GAPDFFile& file_;

@@ -428,9 +428,9 @@ TEST_P(GADocWriterTest, WhatCannotBeReadFailsAFullSave) {
     Use("/Empty 2 0 R", "2 0 obj endobj");
     doc.Save({});
 
-    // A table that is numbered from 1 leaves out the first object.
+    // A table that is numbered from 1 leaves out the first object. Its offsets don't help to tell.
     const std::string objects = "%PDF-1.4\n1 0 obj (scan) endobj\n2 0 obj << /A 1 0 R >> endobj\n";
-    UseBytes(objects + "xref\n1 3\n0000000000 65535 f \n0000000009 00000 n \n0000000031 00000 n \n" +
+    UseBytes(objects + "xref\n1 3\n0000000000 65535 f \n0000000010 00000 n \n0000000032 00000 n \n" +
              "trailer << /Root 2 0 R /Size 3 >>\nstartxref\n" + std::to_string(objects.size()) + "\n%%EOF");
     ExpectRefusal({}, 1000110);
 }
