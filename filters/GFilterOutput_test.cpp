@@ -1,4 +1,4 @@
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 
 #include "filters/GTestStreams.h"
 #include "filters/bilevel/GCCITTEncode.h"

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "filters/GFilterOutput.h"
 #include "filters/bilevel/GCCITTParameters.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Decodes Group 3 and Group 4 fax data into rows of 1-bit samples. A row that can't be completed repeats the last good

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Unpacks samples of 1, 2 or 4 bits into one byte each; other depths pass through unchanged.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Delivers the samples of an image of less than 8 bits as one byte each, without the bits that fill up the last byte of

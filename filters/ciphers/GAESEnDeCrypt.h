@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Encrypts or decrypts its source with AES and padding. In CBC mode the data begin with their 16-byte initialisation

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "filters/GBlockReader.h"
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Decodes base-85 text up to "~>" or the end of the source. Characters that don't belong there throw GSimpleException

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Writes its source as one unbroken run of base-85 text that ends with "~>".

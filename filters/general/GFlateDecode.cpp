@@ -80,16 +80,11 @@ bool GFlateDecode::Inflate(GBuffer& out, int32_t wanted) {
     const int32_t length = out.GetLength();
     const int32_t guess = std::clamp(kUsualRatio * input_.GetLength(), kLeastFirstOutput, kMostFirstOutput);
     const int32_t room = std::min({wanted, std::max({length, guess, out.GetCapacity() - length}), kMostOutput});
-    zlib_.next_out = GExtend(out, room);
-    zlib_.avail_out = static_cast<uInt>(room);
-    const auto dropRest = [&] { out.SetLength(length + room - static_cast<int32_t>(zlib_.avail_out)); };
-    try {
+    {
+        const GRoomToWrite space(out, room, zlib_.next_out);
+        zlib_.avail_out = static_cast<uInt>(room);
         while (state_ == State::Running && zlib_.avail_out > 0) InflateBlock();
-    } catch (...) {
-        dropRest();
-        throw;
     }
-    dropRest();
     GWorkBudget::SpendDecodedBytes(out.GetLength() - length);
     return true;
 }

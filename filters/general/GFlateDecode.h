@@ -2,7 +2,7 @@
 
 #include <zlib.h>
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Inflates a zlib stream. Truncated data ends where it ends. Behind what precedes damage, every Read throws

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "filters/GFilterOutput.h"
-
 namespace {
 // A shorter block is the last one of the source.
 constexpr int32_t kInputBlock = 102400;
@@ -35,6 +33,7 @@ void GFlateEncode::Reset() {
 int32_t GFlateEncode::Restart(int32_t level) {
     End();
     level_ = std::clamp(level, 0, 9);
+    output_ = {};
     delivered_ = 0;
     const int32_t count = GReadFully(*source_, input_, kInputBlock);
     if (count == 0) return -1;
@@ -56,22 +55,23 @@ void GFlateEncode::TakeInput(int32_t count) {
 }
 
 int32_t GFlateEncode::Read(GBuffer& out, int32_t max) {
-    out.SetLength(0);
-    if (state_ == State::Finished) return -1;
-    if (max <= 0) return 0;
-    while (state_ != State::Finished && out.GetLength() < max) {
-        const int32_t length = out.GetLength();
-        const int32_t room = std::min(max - length, std::max(length, kFirstOutput));
-        zlib_.next_out = GExtend(out, room);
-        zlib_.avail_out = static_cast<uInt>(room);
-        while (state_ != State::Finished && zlib_.avail_out > 0) Deflate();
-        out.SetLength(length + room - static_cast<int32_t>(zlib_.avail_out));
-    }
-    delivered_ += out.GetLength();
-    return out.GetLength();
+    const int32_t count =
+        output_.Read(out, max, [this, max](GBuffer& bytes) { return Deflate(bytes, max - bytes.GetLength()); });
+    if (count > 0) delivered_ += count;
+    return count;
 }
 
-void GFlateEncode::Deflate() {
+// zlib writes straight into the caller's buffer.
+bool GFlateEncode::Deflate(GBuffer& out, int32_t wanted) {
+    if (state_ == State::Finished) return false;
+    const int32_t room = std::min(wanted, std::max(out.GetLength(), kFirstOutput));
+    const GRoomToWrite space(out, room, zlib_.next_out);
+    zlib_.avail_out = static_cast<uInt>(room);
+    while (state_ != State::Finished && zlib_.avail_out > 0) DeflateBlock();
+    return true;
+}
+
+void GFlateEncode::DeflateBlock() {
     const int result = deflate(&zlib_, state_ == State::Reading ? Z_NO_FLUSH : Z_FINISH);
     if (result == Z_STREAM_END) {
         End();

@@ -2,7 +2,7 @@
 
 #include <zlib.h>
 
-#include "foundation/memory/GBuffer.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Deflates its source into a zlib stream; an empty source gives no output at all. zlib's failures throw
@@ -25,12 +25,14 @@ class GFlateEncode : public GInStream {
 
     void End();
     void TakeInput(int32_t count);
-    void Deflate();
+    bool Deflate(GBuffer& out, int32_t wanted);
+    void DeflateBlock();
 
     GStreamSource source_;
     GBuffer input_;
     z_stream zlib_{};
     State state_ = State::Finished;
     int32_t level_ = 0;
+    GFilterOutput output_;
     int64_t delivered_ = 0;
 };

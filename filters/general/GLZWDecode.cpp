@@ -53,11 +53,8 @@ int32_t GLZWDecode::Read(GBuffer& out, int32_t max) {
         if (damaged_) throw GSimpleException(kErrorInvalidData);
         if (ended_) return false;
         const int32_t length = bytes.GetLength();
-        const int32_t wanted = std::min(max - length, kOutputStep);
-        // The last string may be longer than what is wanted.
-        const int32_t written = Decode(GExtend(bytes, wanted + kTableSize), wanted);
-        bytes.SetLength(length + written);
-        GWorkBudget::SpendDecodedBytes(written);
+        Decode(bytes, std::min(max - length, kOutputStep));
+        GWorkBudget::SpendDecodedBytes(bytes.GetLength() - length);
         return true;
     });
 }
@@ -74,10 +71,13 @@ void GLZWDecode::Start() {
     started_ = true;
 }
 
-// Writes at least wanted bytes unless the data end or are damaged.
-int32_t GLZWDecode::Decode(uint8_t* out, int32_t wanted) {
-    uint8_t* const start = out;
-    while (out - start < wanted) {
+// Appends at least wanted bytes unless the data end or are damaged.
+void GLZWDecode::Decode(GBuffer& bytes, int32_t wanted) {
+    uint8_t* out;
+    // The last string may be longer than what is wanted.
+    const GRoomToWrite space(bytes, wanted + kTableSize, out);
+    const uint8_t* const end = out + wanted;
+    while (out < end) {
         const int32_t code = ReadCode();
         if (code == kClear) {
             width_ = 9;
@@ -97,7 +97,6 @@ int32_t GLZWDecode::Decode(uint8_t* out, int32_t wanted) {
         out += table_[code].length;
         previous_ = code;
     }
-    return static_cast<int32_t>(out - start);
 }
 
 int32_t GLZWDecode::ReadCode() {

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "filters/GFilterOutput.h"
 #include "filters/bits/GBitReader.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Decodes LZW codes of 9 to 12 bits, most significant bit first. With earlyChange the width grows one code sooner.
@@ -27,7 +27,7 @@ class GLZWDecode : public GInStream {
     };
 
     void Start();
-    int32_t Decode(uint8_t* out, int32_t wanted);
+    void Decode(GBuffer& bytes, int32_t wanted);
     int32_t ReadCode();
     bool AddEntry(int32_t code);
     void WriteString(int32_t code, uint8_t* out) const;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "filters/GFilterOutput.h"
 #include "filters/general/GPNGFilter.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Applies one PNG filter to every row and puts the filter's byte before it. An impossible row size throws

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Undoes the PNG predictors (10 to 15): each row begins with a byte that names its filter, so one class serves them

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "filters/GBlockReader.h"
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // A length byte up to 127 is followed by that many plus one literal bytes, one from 129 on by a byte to repeat 257

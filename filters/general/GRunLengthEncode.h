@@ -1,7 +1,7 @@
 #pragma once
 
 #include "filters/GBlockReader.h"
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Writes runs of at most 128 bytes: two equal bytes open a repeat run, three break a literal one. 128 ends the data.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Predictor 2: every sample is stored as its difference from the same sample of the pixel to its left. Impossible row

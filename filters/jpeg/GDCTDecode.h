@@ -3,7 +3,7 @@
 #include <atomic>
 #include <memory>
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 class GJPEGBlockMeans;

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "filters/GFilterOutput.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Encodes rows of interleaved 8-bit samples as a baseline JPEG file with an Adobe marker. colorTransform -1 stores

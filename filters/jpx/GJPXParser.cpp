@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <atomic>
 
-#include "filters/GFilterOutput.h"
 #include "filters/jpx/GJPXBoxTypes.h"
 #include "foundation/memory/GBigEndian.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GMemoryInStream.h"
 
 namespace {

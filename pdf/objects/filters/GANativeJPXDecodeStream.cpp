@@ -5,13 +5,13 @@
 #include <string_view>
 #include <vector>
 
-#include "filters/GFilterOutput.h"
 #include "filters/jpx/GJPXCost.h"
 #include "filters/jpx/GJPXParser.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "foundation/memory/GBigEndian.h"
 #include "foundation/messages/GException.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "pdf/objects/filters/GOpenJPEG.h"
 
 namespace {

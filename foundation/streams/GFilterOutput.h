@@ -19,6 +19,20 @@ inline uint8_t* GExtend(GBuffer& out, int32_t count) {
     return reinterpret_cast<uint8_t*>(out.GetWritableData()) + length;
 }
 
+// Room at the end of a buffer for a filter to write into. next is where the filter stands. What lies behind that when
+// it stops, by an exception too, was never written and is dropped: it may be what memory held before.
+class GRoomToWrite {
+  public:
+    GRoomToWrite(GBuffer& out, int32_t size, uint8_t*& next) : out_(out), next_(next) { next = GExtend(out, size); }
+    ~GRoomToWrite() { out_.SetLength(static_cast<int32_t>(next_ - out_.GetBytes())); }
+    GRoomToWrite(const GRoomToWrite&) = delete;
+    GRoomToWrite& operator=(const GRoomToWrite&) = delete;
+
+  private:
+    GBuffer& out_;
+    uint8_t*& next_;
+};
+
 // The outer half of a filter's Read, for filters that produce more at a time than the caller may want. It keeps the
 // surplus for the next Read, and also a failure that comes when the same Read has already produced something: the good
 // bytes go out first, so that the top of a damaged image is seen, and every Read after that throws the failure.
@@ -39,6 +53,10 @@ class GFilterOutput {
             } catch (const GSimpleException&) {
                 failure_ = std::current_exception();
                 if (out.IsEmpty()) throw;
+            } catch (...) {
+                // No damage, so nobody is to go on with a part. What this Read had is lost with it.
+                failure_ = std::current_exception();
+                throw;
             }
         }
         KeepSurplus(out, max);
