@@ -1,6 +1,6 @@
 #include "filters/general/GASCII85Decode.h"
 
-#include "foundation/text/GString.h"
+#include "foundation/text/GHexText.h"
 
 GASCII85Decode::GASCII85Decode(GStreamSource source) : source_(std::move(source)) {}
 
@@ -55,7 +55,7 @@ int32_t GASCII85Decode::ReadGroup(uint8_t (&digits)[5]) {
             if (count == 1) throw GSimpleException(kErrorUnexpectedEnd);
             ended_ = true;
             return count;
-        } else if (!GIsWhitespace(character)) {
+        } else if (!GIsSpaceInData(character)) {
             throw GSimpleException(kErrorInvalidData);
         }
     }
@@ -66,6 +66,6 @@ void GASCII85Decode::ExpectEndMarker() {
     int character;
     do {
         character = reader_.Next(*source_);
-    } while (character >= 0 && GIsWhitespace(character));
+    } while (GIsSpaceInData(character));
     if (character >= 0 && character != '>') throw GSimpleException(kErrorInvalidData);
 }

@@ -26,6 +26,7 @@ TEST(GASCII85, TextAndBytesStandForEachOther) {
 
 TEST(GASCII85, DecodesWhatOthersWrite) {
     EXPECT_EQ(Decode("9jq\r\no^ Bla~\n>rest"), "Man is");
+    EXPECT_EQ(Decode({"9j\fq\0o^Bla~\f>", 13}), "Man is");
     EXPECT_EQ(Decode("9jqo^Bla"), "Man is");
     EXPECT_EQ(Decode("!!~>"), std::string(1, '\0'));
 }
@@ -33,7 +34,7 @@ TEST(GASCII85, DecodesWhatOthersWrite) {
 TEST(GASCII85, RefusesWhatIsNoBase85) {
     const std::pair<const char*, int32_t> cases[] = {
         {"!z~>", kErrorInvalidData},  {"uuuuu~>", kErrorInvalidData}, {"t!!!!~>", kErrorInvalidData},
-        {"v!!!!", kErrorInvalidData}, {"~x", kErrorInvalidData},      {"\f", kErrorInvalidData},
+        {"v!!!!", kErrorInvalidData}, {"~x", kErrorInvalidData},      {"\x7f", kErrorInvalidData},
         {"!~>", kErrorUnexpectedEnd}, {"!", kErrorUnexpectedEnd},
     };
     for (const auto& [text, code] : cases) {

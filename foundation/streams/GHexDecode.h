@@ -1,10 +1,12 @@
 #pragma once
 
 #include "foundation/memory/GBuffer.h"
+#include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GStreamSource.h"
 
 // Decodes hexadecimal text. White space is skipped, ">" ends the data (a lone last digit before it counts as the high
-// half of a byte, without ">" it is dropped), anything else throws GSimpleException 2452.
+// half of a byte, without ">" it is dropped). Behind what precedes anything else, every Read throws GSimpleException
+// 2452.
 class GHexDecode : public GInStream {
   public:
     explicit GHexDecode(GStreamSource source);
@@ -14,7 +16,11 @@ class GHexDecode : public GInStream {
     void Reset() override;
 
   private:
+    bool Decode(GBuffer& out, int32_t wanted);
+
     GStreamSource source_;
-    GBuffer scratch_;
+    GBuffer characters_;
+    GFilterOutput output_;
+    int high_ = -1;  // a digit that waits for the other half of its byte
     bool ended_ = false;
 };

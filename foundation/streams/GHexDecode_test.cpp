@@ -21,8 +21,9 @@ std::string ReadAll(GInStream& stream, int32_t step) {
 }
 
 TEST(GHexDecode, ReadsDigitsUpToTheEnd) {
-    const std::pair<const char*, const char*> cases[] = {
+    const std::pair<std::string, const char*> cases[] = {
         {"48656C6C6F>", "Hello"},
+        {{"48\f65\0006C6C6F>", 13}, "Hello"},
         {"48 65\t6c\n6C6f > 41", "Hello"},
         {"414>", "A@"},
         {"414", "A"},
@@ -31,7 +32,7 @@ TEST(GHexDecode, ReadsDigitsUpToTheEnd) {
     };
     for (const auto& [text, bytes] : cases) {
         for (int32_t step : {1, 2, 100}) {
-            const GBuffer digits(text);
+            const GBuffer digits{std::string_view(text)};
             GMemoryInStream source(digits);
             GHexDecode stream(source);
             EXPECT_EQ(ReadAll(stream, step), bytes) << text;

@@ -15,6 +15,11 @@ constexpr int GHexDigit(int character) {
     if (character >= 'a' && character <= 'f') return character - 'a' + 10;
     return -1;
 }
+// What stands between the characters of data that are written as text, and means nothing: the white space of PDF files,
+// and control characters that others take for it.
+constexpr bool GIsSpaceInData(int character) {
+    return character == ' ' || character == 0 || (character >= '\b' && character <= '\r');
+}
 
 // Replaces out with the bytes that the hex digits stand for. A backslash followed by "t" or "n" becomes a tab or the
 // platform's line end. The text ends at the first pair that isn't two digits.

@@ -20,7 +20,7 @@ GString GDecodeProtectedText(const GString& text) try {
     GHexDecode bytes(characters);
     GDecryptInStream plain(bytes);
     GBuffer utf8;
-    plain.Read(utf8, digits.GetLength());
+    GReadFully(plain, utf8, digits.GetLength());
     return GString(utf8, GUTF8Encoding::GetGlobal(), true);
 } catch (const GException&) {
     return GString();
