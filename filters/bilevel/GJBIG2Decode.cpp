@@ -14,6 +14,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "foundation/messages/GException.h"
+#include "foundation/streams/GPartBeforeDamage.h"
 
 // jbig2dec is fed with the data and draws the page in memory. It takes every number in them at its word, so that a file
 // of a few bytes can ask for pages of gigabytes, for thousands of regions as large, or for billions of symbols that
@@ -235,6 +236,7 @@ int32_t GJBIG2Decode::Read(GBuffer& out, int32_t max) {
     if (!decoded_) Decode();
     const int32_t count = std::min(max, page_.GetLength() - position_);
     out.SetLength(0);
+    if (count <= 0 && failure_) std::rethrow_exception(failure_);
     if (count <= 0) return -1;
     out.AssignBytes(page_.GetData() + position_, count);
     position_ += count;
@@ -249,7 +251,9 @@ void GJBIG2Decode::Decode() {
         globals_->Reset();
         sharedData = ReadAll(*globals_);
     }
-    const GBuffer data = ReadAll(*source_);
+    GPartBeforeDamage source(*source_);
+    const GBuffer data = ReadAll(source);
+    failure_ = source.GetFailure();
     SpendingAllocator allocator(int64_t{data.GetLength()} + sharedData.GetLength());
     std::optional<SegmentDecoder> shared;
     GlobalContextPtr globals;

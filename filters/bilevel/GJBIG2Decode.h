@@ -1,5 +1,7 @@
 #pragma once
 
+#include <exception>
+
 #include "foundation/memory/GBuffer.h"
 #include "foundation/streams/GStreamSource.h"
 
@@ -27,4 +29,5 @@ class GJBIG2Decode : public GInStream {
     int32_t width_ = 0;
     int32_t position_ = 0;
     bool decoded_ = false;
+    std::exception_ptr failure_;  // of the source
 };

@@ -12,6 +12,7 @@
 #include "foundation/memory/GBigEndian.h"
 #include "foundation/messages/GException.h"
 #include "foundation/streams/GFilterOutput.h"
+#include "foundation/streams/GPartBeforeDamage.h"
 #include "pdf/objects/filters/GOpenJPEG.h"
 
 namespace {
@@ -190,10 +191,11 @@ std::unique_ptr<GBuffer> FindCodeStream(GInStream& source) {
 
 }  // namespace
 
-GANativeJPXDecodeStream::GANativeJPXDecodeStream(GStreamSource source) {
+GANativeJPXDecodeStream::GANativeJPXDecodeStream(GStreamSource encoded) {
     std::unique_ptr<GInStream> stream;
+    GPartBeforeDamage source(*encoded);
     try {
-        const GJPXParser parser(*source, stream);
+        const GJPXParser parser(source, stream);
         if (parser.IsValid()) header_ = parser.GetHeader();
     } catch (const GSimpleException&) {
     }
@@ -202,8 +204,9 @@ GANativeJPXDecodeStream::GANativeJPXDecodeStream(GStreamSource source) {
         stream->Read(*codeStream_, INT32_MAX);
     } else {
         if (!header_) header_ = GMakeShared<GJPXHeader>();
-        codeStream_ = FindCodeStream(*source);
+        codeStream_ = FindCodeStream(source);
     }
+    failure_ = source.GetFailure();
 
     // What the boxes claim doesn't matter to the decoder. The sizes stand behind the marker, its length and a profile:
     // right, bottom, left and top edge, the tiles' size and place, the number of components and the first one's depth.
@@ -267,6 +270,7 @@ int32_t GANativeJPXDecodeStream::Read(GBuffer& out, int32_t max) {
     const int64_t count = std::min<int64_t>(max, samples.GetLength() - position_);
     if (count <= 0) {
         out.SetLength(0);
+        if (failure_) std::rethrow_exception(failure_);
         return -1;
     }
     out.AssignBytes(samples.GetData() + position_, static_cast<int32_t>(count));

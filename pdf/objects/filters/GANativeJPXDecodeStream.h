@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <memory>
 
 #include "filters/jpx/GJPXHeader.h"
@@ -21,7 +22,7 @@ class GAJPXDecodeStream : public GInStream {
 // chroma components in less than full size. They all come out alike.
 class GANativeJPXDecodeStream : public GAJPXDecodeStream {
   public:
-    explicit GANativeJPXDecodeStream(GStreamSource source);
+    explicit GANativeJPXDecodeStream(GStreamSource encoded);
 
     const GSharedObject<GJPXHeader>& GetHeader() const override { return header_; }
 
@@ -59,4 +60,5 @@ class GANativeJPXDecodeStream : public GAJPXDecodeStream {
     bool appliesPalette_ = false;
     int32_t levels_ = 0;  // how often the size is halved
     int64_t position_ = 0;
+    std::exception_ptr failure_;  // of the source
 };
