@@ -34,6 +34,7 @@ class GDCTDecode : public GInStream {
     // Decodes at 1/2, 1/4 or 1/8 of the size, which costs far less than decoding it whole. Takes effect up to the first
     // Read, and stays set across Reset. Other values than 1, 2, 4 and 8 count as the next smaller of these.
     void SetReduction(int32_t denominator);
+    int32_t GetReduction() const { return reduction_; }
     // The size in which the rows are delivered: that of the JPEG divided by the reduction, rounded up.
     int32_t GetDeliveredWidth();
     int32_t GetDeliveredHeight();

@@ -62,6 +62,15 @@ GBuffer EncodeJPEG(int32_t components, uint32_t black, uint32_t white) {
                               components, -1, 95));
 }
 
+// The grey picture with a square of so many pixels for each of its own.
+GBuffer Magnify(int32_t scale) {
+    GBuffer out;
+    for (int32_t i = 0, side = kSide * scale; i < side * side; ++i) {
+        out.AppendByte(IsBlack(i % side / scale, i / side / scale) ? 0 : 255);
+    }
+    return out;
+}
+
 GBuffer EncodeFax() {
     GCCITTParameters parameters;
     parameters.K = -1;
@@ -82,8 +91,8 @@ GBuffer EncodeJBIG2() {
            GBuffer("\0\0\0\0\0\0\0\0\0\1", 10) + fax;
 }
 
-GBuffer EncodeJPX(GJPXHeader header, const GBuffer& samples) {
-    header.width = header.height = kSide;
+GBuffer EncodeJPX(GJPXHeader header, const GBuffer& samples, int32_t side = kSide) {
+    header.width = header.height = static_cast<uint32_t>(side);
     GJPXEncodeParams params;
     params.lossy = 0;
     return ReadAll(GANativeJPXEncodeStream(std::make_unique<GMemoryInStream>(samples), header, params));
@@ -252,6 +261,25 @@ TEST_F(ImagePainting, SmallImagesOfCodecsLookLikeTheWholeImage) {
     ExpectClose(PaintImage(Image(grey, EncodeJPEG(1, 0, 255), "/DCTDecode"), 2), expected, 8, "JPEG");
     ExpectClose(PaintImage(Image(grey, EncodeJPX(1, 8), "/JPXDecode"), 1),
                 PaintImage(Image(grey, Pack(8, 1, 0, 255)), 1), 8, "JPEG 2000");
+}
+
+// A device pixel has 50 or 100 pixels of the image on each side, more than any codec makes one of.
+TEST_F(ImagePainting, LargeImagesOfCodecsLieWhereSmallOnesDo) {
+    const std::vector<int> expected = PaintImage(Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", Magnify(1)));
+    for (const int32_t scale : {10, 20}) {
+        const int32_t side = kSide * scale;
+        const std::string size = std::to_string(side);
+        const std::string grey = "/Width " + size + " /Height " + size + " /BitsPerComponent 8 /ColorSpace /DeviceGray";
+        const GBuffer jpeg =
+            ReadAll(GDCTEncode(std::make_unique<GMemoryInStream>(Magnify(scale)), side, side, 1, -1, 95));
+        ExpectClose(PaintImage(Image(grey, jpeg, "/DCTDecode")), expected, 4, "JPEG " + size);
+        GJPXHeader header;
+        header.components = 1;
+        header.bitDepth = 8;
+        header.SetColorSpecs(17, {});
+        ExpectClose(PaintImage(Image(grey, EncodeJPX(header, Magnify(scale), side), "/JPXDecode")), expected, 16,
+                    "JPEG 2000 " + size);
+    }
 }
 
 // What a page of 100 x 100 units shows of the picture under a matrix, found by looking at many points of each pixel.

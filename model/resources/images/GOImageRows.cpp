@@ -88,7 +88,7 @@ void GOImageRows::Open(const GOImageInterface& image, int32_t reduction) {
 void GOImageRows::AskCodec(int32_t reduction) {
     if (auto* const jpeg = dynamic_cast<GDCTDecode*>(stream_.get())) {
         jpeg->SetReduction(reduction);
-        reduction_ = reduction;
+        reduction_ = jpeg->GetReduction();
         storedWidth_ = jpeg->GetDeliveredWidth();
         components_ = jpeg->GetInfo().components;
         bits_ = 8;

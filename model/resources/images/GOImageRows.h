@@ -18,8 +18,9 @@ class GOImageInterface;
 // cost; who only needs a few pixels asks for that.
 class GOImageRows {
   public:
-    // reduction is 1 or the power of two by which the image may be smaller. Throws GOSimpleException 1116000 and
-    // 1116001 for an image without size or colours, and what the codec throws for data that it can't read at all.
+    // reduction is 1 or the power of two by which the image may be smaller; GetReduction tells what the codec makes of
+    // it. Throws GOSimpleException 1116000 and 1116001 for an image without size or colours, and what the codec throws
+    // for data that it can't read at all.
     GOImageRows(const GOImageInterface& image, int32_t reduction);
     ~GOImageRows();
 
