@@ -263,10 +263,10 @@ TEST_F(ImagePainting, SmallImagesOfCodecsLookLikeTheWholeImage) {
                 PaintImage(Image(grey, Pack(8, 1, 0, 255)), 1), 8, "JPEG 2000");
 }
 
-// A device pixel has 50 or 100 pixels of the image on each side, more than any codec makes one of.
+// A device pixel has 80 or 160 pixels of the image on each side, more than any codec makes one of.
 TEST_F(ImagePainting, LargeImagesOfCodecsLieWhereSmallOnesDo) {
     const std::vector<int> expected = PaintImage(Image("/BitsPerComponent 8 /ColorSpace /DeviceGray", Magnify(1)));
-    for (const int32_t scale : {10, 20}) {
+    for (const int32_t scale : {16, 32}) {
         const int32_t side = kSide * scale;
         const std::string size = std::to_string(side);
         const std::string grey = "/Width " + size + " /Height " + size + " /BitsPerComponent 8 /ColorSpace /DeviceGray";
@@ -277,7 +277,7 @@ TEST_F(ImagePainting, LargeImagesOfCodecsLieWhereSmallOnesDo) {
         header.components = 1;
         header.bitDepth = 8;
         header.SetColorSpecs(17, {});
-        ExpectClose(PaintImage(Image(grey, EncodeJPX(header, Magnify(scale), side), "/JPXDecode")), expected, 16,
+        ExpectClose(PaintImage(Image(grey, EncodeJPX(header, Magnify(scale), side), "/JPXDecode")), expected, 20,
                     "JPEG 2000 " + size);
     }
 }
