@@ -32,7 +32,7 @@ void GFCFFCharStringChecker2::OnOperator(uint16_t code) {
     using enum GFCFFOp::Code;
     switch (code) {
         case kHStem: case kVStem:
-            CheckStems(IsStemImplied() && stems_ == Stems::Masked ? Stems::Masked : Stems::Plain);
+            CheckStems(IsStemImplied() && stems_ != Stems::Plain ? Stems::Masked : Stems::Plain);
             return CheckOrder(code, code == kHStem ? Section::HStem : Section::VStem);
         case kHStemHM: case kVStemHM:
             CheckStems(Stems::Masked);

@@ -157,6 +157,7 @@ TEST_P(CharStringCheck, WarnsOfWhatType2Forbids) {
 const CheckCase kCheckCases[] = {
     {"Plain", "9 1 2 hstem 1 2 vstem 1 1 rmoveto 1 hlineto 1 hmoveto 1 hlineto endchar", {}},
     {"Masked", "1 2 hstemhm 1 2 cntrmask #c0 hintmask #c0 1 hmoveto hintmask #80 1 hlineto hintmask #40 endchar", {}},
+    {"StemsBeforeTheirMask", "1 2 3 4 hintmask #c0 1 hmoveto 1 hlineto endchar", {}},
     {"Accented", "0 0 32 32 endchar", {}},
     {"StemAfterMove", "1 hmoveto 1 2 hstem", {700609}},
     {"MaskedAfterPlain", "1 2 hstem 1 2 vstemhm", {700611}},
