@@ -25,6 +25,11 @@ void StripFontDict(GFCFFDict& font) {
     if (auto* values = GFCFFCast<GFCFFDict>(font.FindOperand(GFCFFKey::kPrivate))) StripDict(*values);
 }
 
+// Both formats have these widths for the upper or right edge, and for the lower or left one, of what is no stem.
+bool MarksSingleEdge(double width) {
+    return width == -20 || width == -21;
+}
+
 GFMessage InvalidNumber(double value) {
     return {kGFCFFInvalidNumber, {GString(std::to_string(value).c_str())}};
 }
@@ -172,20 +177,20 @@ void GFCFFCharStringToType2::FlushMove() {
 void GFCFFCharStringToType2::AddStems(bool isVertical, int32_t count) {
     const double start = isVertical ? GetSideBearing().x : GetSideBearing().y;
     for (int32_t depth = 2 * count - 1; depth > 0; depth -= 2) {
-        const StemSet more =
-            hints_ | GetStem(isVertical, start + GetOperands().GetTop(depth), GetOperands().GetTop(depth - 1));
+        const double edge = start + GetOperands().GetTop(depth), width = GetOperands().GetTop(depth - 1);
+        const StemSet more = hints_ | GetStem(MarksSingleEdge(width) ? StemInfo{isVertical, edge, width}
+                                                                     : MakeStem(isVertical, edge, width));
         if (more != hints_) CloseSegment();
         hints_ = more;
     }
 }
 
 // As a set of one; empty when it can't be kept.
-GFCFFCharStringToType2::StemSet GFCFFCharStringToType2::GetStem(bool isVertical, double edge, double width) {
-    if (!std::isfinite(edge + width)) {
-        Error(InvalidNumber(edge + width));
+GFCFFCharStringToType2::StemSet GFCFFCharStringToType2::GetStem(const StemInfo& stem) {
+    if (!std::isfinite(stem.edge + stem.width)) {
+        Error(InvalidNumber(stem.edge + stem.width));
         return {};
     }
-    const StemInfo stem = {isVertical, edge + std::min(width, 0.0), std::fabs(width)};
     constexpr int32_t kComparedPerStep = 16;
     const auto place = static_cast<size_t>(std::ranges::find(stems_, stem) - stems_.begin());
     SpendSteps(static_cast<int32_t>(place) / kComparedPerStep);
@@ -273,7 +278,7 @@ bool GFCFFCharStringToType2::ReadCounterGroups(bool isVertical, GArray<StemSet>&
             if (counterData_.GetCount() < 2) return false;
             edge += width + take();
             width = take();
-            groups[group] |= GetStem(isVertical, edge, width);
+            groups[group] |= GetStem(MakeStem(isVertical, edge, width));
         }
     }
     return true;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <bitset>
+#include <cmath>
 
 #include "fonts/formats/charstrings/GFCFFCharStringConvertor.h"
 
@@ -38,7 +40,7 @@ class GFCFFCharStringToType2 : public GFCFFCharStringConvertor {
     struct StemInfo {
         bool isVertical;
         double edge;
-        double width;  // never negative
+        double width;  // negative only where it marks a single edge
 
         friend auto operator<=>(const StemInfo&, const StemInfo&) = default;
     };
@@ -59,7 +61,11 @@ class GFCFFCharStringToType2 : public GFCFFCharStringConvertor {
     void AddMove(double dx, double dy);
     void FlushMove();
     void AddStems(bool isVertical, int32_t count);
-    StemSet GetStem(bool isVertical, double edge, double width);
+    // A negative width counts from the other edge.
+    static StemInfo MakeStem(bool isVertical, double edge, double width) {
+        return {isVertical, std::min(edge, edge + width), std::fabs(width)};
+    }
+    StemSet GetStem(const StemInfo& stem);
     void CloseSegment();
     void ReplaceHints();
     void OnOtherSubr();

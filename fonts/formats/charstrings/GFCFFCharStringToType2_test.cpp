@@ -84,8 +84,10 @@ const ConvertCase kConvertCases[] = {
     {"FlexOfSixPoints", "0 0 hsbw 0 hmoveto 5 hlineto " + kSixFlexPoints + "50 85 0 0 callsubr 5 vlineto",
      "0 hmoveto 5 hlineto 80 hmoveto 5 vlineto"},
 
-    {"StemsSortedAndUnique", "10 0 hsbw 50 -20 vstem 0 5 20 5 40 5 hstem3 0 5 hstem 0 hmoveto 5 hlineto",
-     "0 5 15 5 15 5 hstem 40 20 vstem 10 hmoveto 5 hlineto"},
+    {"StemsSortedAndUnique", "10 0 hsbw 50 -22 vstem 0 5 20 5 40 5 hstem3 0 5 hstem 0 hmoveto 5 hlineto",
+     "0 5 15 5 15 5 hstem 38 22 vstem 10 hmoveto 5 hlineto"},
+    {"SingleEdges", "10 0 hsbw 700 -20 hstem 21 -21 hstem 50 -20 vstem 5 hlineto",
+     "21 -21 700 -20 hstem 60 -20 vstem 10 hmoveto 5 hlineto"},
     {"HintReplacement", "0 0 hsbw 110 30 hstem 0 9 vstem 1 hmoveto 5 hlineto 5 4 callsubr 6 vlineto",
      "100 30 -20 30 hstemhm 0 9 vstemhm hintmask #60 1 hmoveto 5 hlineto hintmask #80 6 vlineto"},
     {"HintsReplacedUnused", "0 0 hsbw 110 30 hstem 5 4 callsubr 1 hmoveto 5 hlineto", "100 30 hstem 1 hmoveto 5 hlineto"},
