@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <type_traits>
 #include <vector>
 
 #include "fonts/access/GFException.h"
@@ -23,9 +24,11 @@ inline GCharCode GFCodeOfKey(GFCodeKey key) {
 // The entries of one kind of section of a CMap: ranges of codes, each with the value of its first code. Single codes
 // are ranges of one.
 //
-// Ranges that overlap are one range, which belongs to the entry that starts first; of entries that start together, to
-// the one that was added first. That is found out by one sort when the table is first read, since CMaps may come in any
-// order and with a million entries.
+// Where ranges overlap, the later start counts, and ends the range that it lies in: some writers give ends that are 256
+// too high. Of entries that start together, the one that was added first counts. That is found out by one sort when the
+// table is first read, since CMaps may come in any order and with a million entries.
+//
+// Without values that differ, as in a codespace, ranges that overlap are one.
 template <class Value>
 class GFCodeTable {
   public:
@@ -70,11 +73,14 @@ class GFCodeTable {
                          [](const Entry& a, const Entry& b) { return a.low < b.low; });
         size_t last = 0;
         for (size_t i = 1; i < entries_.size(); ++i) {
-            if (entries_[i].low <= entries_[last].GetHigh()) {
-                GFCodeKey high = std::max(entries_[last].GetHigh(), entries_[i].GetHigh());
-                entries_[last].extent = static_cast<uint32_t>(high - entries_[last].low);
-            } else {
-                entries_[++last] = entries_[i];
+            Entry& before = entries_[last];
+            const Entry& next = entries_[i];
+            const bool overlap = next.low <= before.GetHigh();
+            if (overlap && std::is_same_v<Value, bool>) {
+                before.extent = static_cast<uint32_t>(std::max(before.GetHigh(), next.GetHigh()) - before.low);
+            } else if (next.low != before.low) {
+                if (overlap) before.extent = static_cast<uint32_t>(next.low - before.low - 1);
+                entries_[++last] = next;
             }
         }
         entries_.resize(last + 1);
