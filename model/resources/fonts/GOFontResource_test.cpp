@@ -5,6 +5,7 @@
 #include "model/content/elements/GOContent.h"
 #include "model/content/text/GOText.h"
 #include "model/content/text/GOTextIterator.h"
+#include "model/resources/fonts/GOFontDescriptor.h"
 #include "model/resources/fonts/GOType0FontResource.h"
 #include "model/resources/fonts/GOType3FontResource.h"
 #include "model/resources/fonts/GTestFontResources.h"
@@ -33,6 +34,16 @@ TEST(GOFontResourceTest, DrawsWithEmbeddedFonts) {
     EXPECT_EQ(width, 0);
     static_cast<GOSimpleFontResource&>(GetFont(document, "G")).GetCodeMetrics(1, width, box);
     EXPECT_EQ(width, 110);  // the font's own
+}
+
+TEST(GOFontResourceTest, GivesGlyphsTheHeightOfALine) {
+    const std::pair<const char*, GRect> cases[] = {{"/Ascent 800 /Descent 200", {0, -200, 500, 800}},
+                                                   {"/Ascent 0 /Descent -250", {0, -250, 500, 1000}},
+                                                   {"/Ascent 9.108 /Descent -2.1", {0, -300, 500, 1000}}};
+    for (const auto& [entries, box] : cases) {
+        GTestDocument document(MakePageWithFont(std::string("/FontDescriptor << ") + entries + " >>"));
+        EXPECT_EQ(GOFontDescriptor(GetFont(document).GetPDFObject().ToDict()).GetGlyphBox(500), box) << entries;
+    }
 }
 
 TEST(GOFontResourceTest, DrawsWithCompositeFonts) {
