@@ -1,6 +1,8 @@
 #include "foundation/encodings/GUnicodeEncoding.h"
 
+#include <unicode/uchar.h>
 #include <unicode/unorm2.h>
+#include <unicode/utf16.h>
 
 #include <algorithm>
 #include <string>
@@ -134,4 +136,16 @@ void GUnicodeEncoding::NormalizeComposed(GBuffer& utf16) {
     int32_t count = unorm2_normalize(composer, text.data(), static_cast<int32_t>(text.size()), composed.data(),
                                      static_cast<int32_t>(composed.size()), &error);
     if (U_SUCCESS(error)) utf16.AssignBytes(composed.data(), 2 * count);
+}
+
+bool GUnicodeEncoding::IsBlank(const GBuffer& utf16) {
+    const GUnits16 units(utf16);
+    for (int32_t i = 0; i < units.GetCount(); ++i) {
+        UChar32 character = units[i];
+        if (U16_IS_LEAD(character) && i + 1 < units.GetCount()) {
+            character = U16_GET_SUPPLEMENTARY(character, units[++i]);
+        }
+        if (u_isgraph(character)) return false;
+    }
+    return true;
 }

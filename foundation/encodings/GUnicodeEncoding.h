@@ -33,6 +33,9 @@ class GUnicodeEncoding : public GEncoding {
     // Canonical composition (form C).
     void NormalizeComposed(GBuffer& utf16);
 
+    // Whether the text leaves no mark: blanks, controls and the like.
+    static bool IsBlank(const GBuffer& utf16);
+
     // The Unicode value of a glyph name, or 0.
     static uint16_t FindUnicode(const GBuffer& glyphName);
 

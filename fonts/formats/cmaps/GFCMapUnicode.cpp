@@ -83,7 +83,7 @@ bool GFCMapUnicodeImp::GetCodes(const GCharCode& text, GArray<GCharCode>& codes)
     return !codes.IsEmpty();
 }
 
-bool GFCMapUnicodeImp::GetCode(uint32_t unicode, GBuffer& code) const {
+bool GFCMapUnicodeImp::GetCode(uint32_t unicode, GBuffer& code, const Accept& accept) const {
     GArray<GCharCode> codes;
     GCharCode text = GFMakeUTF16Code(unicode);
     // Stand-ins of stand-ins are rare; nothing has more than two.
@@ -93,7 +93,7 @@ bool GFCMapUnicodeImp::GetCode(uint32_t unicode, GBuffer& code) const {
             GCharCode meant;
             if (!GetUnicode(candidate, meant) || !(meant == text)) continue;
             candidate.ToBuffer(code);
-            return true;
+            if (!accept || accept(code)) return true;
         }
         if (!GUnicodeEncoding::GetGlobal()->GetAlias(text, text)) return false;
     }

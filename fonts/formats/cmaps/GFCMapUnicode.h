@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "fonts/formats/cmaps/GFCMap.h"
 #include "foundation/containers/GHashMap.h"
 #include "foundation/memory/GBuffer.h"
@@ -27,8 +29,9 @@ class GFCMapUnicodeImp : public GFCMapImp {
     bool GetUnicode(const GCharCode& code, GCharCode& text) const;
     // The codes of a text, parents' too, in ascending order; also those for which another mapping counts.
     bool GetCodes(const GCharCode& text, GArray<GCharCode>& codes) const;
-    // The first code that means this character, or else one for which it may stand in.
-    bool GetCode(uint32_t unicode, GBuffer& code) const;
+    // The first code that means this character, or else one for which it may stand in. Only such as the caller accepts.
+    using Accept = std::function<bool(GBuffer& code)>;
+    bool GetCode(uint32_t unicode, GBuffer& code, const Accept& accept = nullptr) const;
 
   private:
     struct Text {
@@ -58,5 +61,7 @@ class GFCMapUnicode : public GFTypedStream<GFCMapUnicodeImp, &GFKinds::cmapUnico
 
     bool GetUnicode(const GCharCode& code, GBuffer& utf16) const { return GetImp().GetUnicode(code, utf16); }
     bool GetUnicode(const GCharCode& code, GCharCode& text) const { return GetImp().GetUnicode(code, text); }
-    bool GetCode(uint32_t unicode, GBuffer& code) const { return GetImp().GetCode(unicode, code); }
+    bool GetCode(uint32_t unicode, GBuffer& code, const GFCMapUnicodeImp::Accept& accept = nullptr) const {
+        return GetImp().GetCode(unicode, code, accept);
+    }
 };

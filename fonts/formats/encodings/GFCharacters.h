@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "foundation/encodings/GCharCode.h"
 
@@ -29,3 +30,11 @@ inline GCharCode GFMakeUTF16Code(uint32_t character) {
 inline GCharCode GFMakeFontCode(uint32_t character) {
     return GCharCode(character, character <= 0xFFFF ? 2 : 4);
 }
+
+// The ligatures that Unicode has.
+struct GFLigature {
+    std::string_view letters;
+    uint16_t character;
+};
+inline constexpr GFLigature kGFLigatures[] = {{"ff", 0xFB00},  {"fi", 0xFB01},  {"fl", 0xFB02},
+                                              {"ffi", 0xFB03}, {"ffl", 0xFB04}, {"st", 0xFB06}};

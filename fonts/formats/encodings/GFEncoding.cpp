@@ -1,9 +1,52 @@
 #include "fonts/formats/encodings/GFEncoding.h"
 
+#include <algorithm>
+
 #include "fonts/formats/encodings/GFCharacters.h"
 #include "foundation/encodings/GCharCodeRange.h"
 #include "foundation/encodings/GUnicodeEncoding.h"
 #include "foundation/text/GUnits16.h"
+
+namespace {
+
+GBuffer MakeText(uint32_t character) {
+    GBuffer utf16;
+    GFMakeUTF16Code(character).ToUnicodeBuffer(utf16);
+    return utf16;
+}
+
+// Composed, and with the letters of ligatures in their place.
+GBuffer Spell(GBuffer utf16) {
+    GUnicodeEncoding::GetGlobal()->NormalizeComposed(utf16);
+    const GUnits16 units(utf16);
+    GBuffer spelt;
+    for (int32_t i = 0; i < units.GetCount(); ++i) {
+        const auto* const ligature = std::ranges::find(kGFLigatures, units[i], &GFLigature::character);
+        if (ligature == std::end(kGFLigatures)) {
+            spelt.AppendUnit16(units[i]);
+        } else {
+            for (const char letter : ligature->letters) spelt.AppendUnit16(letter);
+        }
+    }
+    return spelt;
+}
+
+// Whether a text says what was wanted, be it in the plain characters that stand for those.
+bool Says(const GBuffer& read, const GBuffer& wanted) {
+    if (read == wanted) return true;
+    const GBuffer spelt = Spell(read), spoken = Spell(wanted);
+    const GUnits16 have(spelt), want(spoken);
+    if (have.GetCount() != want.GetCount()) return false;
+    for (int32_t i = 0; i < want.GetCount(); ++i) {
+        GCharCode unit(want[i]);
+        while (unit.GetValue() != have[i]) {
+            if (!GUnicodeEncoding::GetGlobal()->GetAlias(unit, unit)) return false;
+        }
+    }
+    return true;
+}
+
+}  // namespace
 
 bool GFEncoding::GetSingleCode(const GBuffer& text, GCharCode& code) const {
     GArray<GCharCode> codes;
@@ -29,13 +72,24 @@ GFGlyph GFEncoding::GetGlyph(const GCharCode& code) {
     return glyph;
 }
 
-// A font answers with glyph 0 for glyphs that can't be drawn.
+// A font answers with glyph 0 for glyphs that can't be drawn. Many subsets keep the numbers of all glyphs, but empty
+// those that they don't need.
 int32_t GFEncoding::CheckGlyph(const GCharCode& code) {
     if (!HasFont()) return 1;
     int32_t gid = 0;
     if (!GetGID(code, gid)) return 2;
-    GFGlyphAccessUnlock unlock(font_);
-    return gid == 0 || !font_.GetGlyph(gid).IsSame(font_.GetGlyph(0)) ? 0 : 2;
+    const GFGlyphAccessUnlock unlock(font_);
+    const GFGlyph glyph = font_.GetGlyph(gid);
+    if (gid != 0 && glyph.IsSame(font_.GetGlyph(0))) return 2;
+    GBuffer utf16;
+    const bool isMissing =
+        glyph.GetOutline().IsEmpty() && FindUnicode(code, utf16) && !GUnicodeEncoding::IsBlank(utf16);
+    return isMissing ? 2 : 0;
+}
+
+bool GFEncoding::Writes(const GBuffer& utf16, const GCharCode& code) {
+    GBuffer read;
+    return FindUnicode(code, read) && Says(read, utf16) && (allowsMissingGlyphs_ || CheckGlyph(code) != 2);
 }
 
 void GFEncoding::Reset() {
@@ -82,13 +136,18 @@ int32_t GFEncoding::ToUnicode(const GBuffer& in, GBuffer& out) {
     return status;
 }
 
-// Some CMaps to Unicode have codes of another length than the text.
 bool GFEncoding::FindCode(uint32_t unicode, GBuffer& code) {
-    if (GCharCode single; HasToUnicode() && toUnicode_->GetCode(unicode, code)) {
-        AdjustCodes(code);
-        if (GetSingleCode(code, single)) return true;
-    }
-    return UnicodeToCode(unicode, code);
+    return FindCodeByToUnicode(unicode, code) || UnicodeToCode(unicode, code);
+}
+
+// Some CMaps to Unicode have codes of another length than the text.
+bool GFEncoding::FindCodeByToUnicode(uint32_t unicode, GBuffer& code) {
+    const auto accept = [this, text = MakeText(unicode)](GBuffer& candidate) {
+        AdjustCodes(candidate);
+        GCharCode single;
+        return GetSingleCode(candidate, single) && Writes(text, single);
+    };
+    return HasToUnicode() && toUnicode_->GetCode(unicode, code, accept);
 }
 
 bool GFEncoding::UnicodeToCodeBytes(uint32_t unicode, GBuffer& code) {
@@ -135,13 +194,11 @@ bool GFEncoding::GlyphNameOfCode(const GCharCode& code, GBuffer& name) {
 
 void GFEncoding::CodeOfGlyphName(const GBuffer& name, GCharCode& code) {
     code.Clear();
-    uint16_t unicode = HasToUnicode() ? GUnicodeEncoding::FindUnicode(name) : 0;
+    const uint16_t unicode = GUnicodeEncoding::FindUnicode(name);
     GBuffer bytes;
-    if (unicode && toUnicode_->GetCode(unicode, bytes)) {
-        AdjustCodes(bytes);
-        if (GetSingleCode(bytes, code)) return;
-    }
+    if (unicode && FindCodeByToUnicode(unicode, bytes) && GetSingleCode(bytes, code)) return;
     GlyphNameToCode(name, code);
+    if (unicode && !code.IsEmpty() && !Writes(MakeText(unicode), code)) code.Clear();
 }
 
 int32_t GFEncoding::ConvertFrom(const GBuffer& in, GEncoding* source, GBuffer& out) {
@@ -200,7 +257,7 @@ bool GFEncoding::AppendCodeOfGlyph(int32_t gid, const GBuffer& utf16, GBuffer& o
     int32_t found = 0;
     bool leadsBack =
         utf16.GetLength() == 2 && UnicodeToSingleCode(GUnits16(utf16)[0], code) && GetGID(code, found) && found == gid;
-    bool hasCode = leadsBack || GetCodeForGID(gid, code);
+    bool hasCode = leadsBack || (GetCodeForGID(gid, code) && (utf16.IsEmpty() || Writes(utf16, code)));
     if (hasCode || GetReplacementCode(code)) AppendCode(code, out);
     return hasCode;
 }

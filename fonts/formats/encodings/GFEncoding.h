@@ -33,8 +33,15 @@ class GFEncoding : public GEncoding {
     virtual bool GetGID(const GCharCode& code, int32_t& gid) = 0;
     // Only a code that leads to this very glyph.
     virtual bool GetCodeForGID(int32_t gid, GCharCode& code) = 0;
-    // 0 the code has a glyph of its own, 1 there is no font, 2 there is no glyph.
+    // 0 the code has a glyph of its own, 1 there is no font, 2 there is no glyph, or an empty one for a character that
+    // isn't blank.
     int32_t CheckGlyph(const GCharCode& code);
+
+    // Whether the code writes that text: it reads back as the text, and its glyph draws something. No other code is
+    // ever chosen for a character. Subsets number their letters as they like, and have none for most characters.
+    bool Writes(const GBuffer& utf16, const GCharCode& code);
+    // From now on codes without a glyph will do.
+    void AllowMissingGlyphs() { allowsMissingGlyphs_ = true; }
 
     // Text in other encodings. Status and substitution are those of GEncoding, except that "?" or the encoding's
     // replacement code stands for what can't be converted.
@@ -71,7 +78,7 @@ class GFEncoding : public GEncoding {
     // Reads what was put off, for an encoding that may outlive the sources of that. No answer changes by it.
     virtual void ReadDeferred() const { toUnicode_.Get(); }
 
-    // What the encoding knows without the CMap to Unicode.
+    // What the encoding knows without the CMap to Unicode. UnicodeToCode gives only codes that write the character.
     virtual bool CodeToUnicode(const GCharCode& code, GBuffer& utf16) = 0;
     virtual bool UnicodeToCode(uint32_t unicode, GBuffer& code) = 0;
     virtual bool CodeToGlyphName(const GCharCode& code, GBuffer& name) = 0;
@@ -82,6 +89,8 @@ class GFEncoding : public GEncoding {
     virtual void AdjustCodes(GBuffer&) {}
 
   protected:
+    // False for a code that means nothing.
+    bool FindUnicode(const GCharCode& code, GBuffer& utf16);
     void AppendCodes(const GArray<GCharCode>& codes, GBuffer& text) const;
     int32_t ReEncodeThroughUnicode(const GBuffer& in, GEncoding* source, GBuffer& out);
     // Of the names of a character, one that the font has.
@@ -91,9 +100,11 @@ class GFEncoding : public GEncoding {
     GFDeferred<GFCMapUnicode> toUnicode_;
 
   private:
-    bool FindUnicode(const GCharCode& code, GBuffer& utf16);
     bool FindCode(uint32_t unicode, GBuffer& code);
+    bool FindCodeByToUnicode(uint32_t unicode, GBuffer& code);
     int32_t ReEncodeGlyphs(const GBuffer& in, GFEncoding& source, GBuffer& out);
     bool AppendCodeOfGlyph(int32_t gid, const GBuffer& utf16, GBuffer& out);
     bool AppendUnicode(const GBuffer& utf16, GBuffer& out);
+
+    bool allowsMissingGlyphs_ = false;
 };

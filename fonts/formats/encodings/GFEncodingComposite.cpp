@@ -1,5 +1,8 @@
 #include "fonts/formats/encodings/GFEncodingComposite.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "fonts/access/finding/GFParsedStreamManager.h"
 #include "fonts/access/programs/GFFontTrueType.h"
 #include "fonts/formats/encodings/GFCharacters.h"
@@ -263,13 +266,17 @@ bool GFEncodingComposite::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
 }
 
 bool GFEncodingComposite::UnicodeToCode(uint32_t unicode, GBuffer& bytes) {
-    GCharCode character = GFMakeUTF16Code(unicode), code;
+    const GCharCode character = GFMakeUTF16Code(unicode);
+    GBuffer utf16;
+    character.ToUnicodeBuffer(utf16);
+    GCharCode code;
     int32_t cid = 0;
-    if (cmap_.IsUnicodeBased() && GetCID(character, cid)) {
-        code = character;
-    } else if (unicodeToCID_->IsEmpty() || !unicodeToCID_->GetCID(character, cid) || !GetCode(cid, code)) {
-        if (!FindCodeOfCharacterGlyph(character, code) && !FindCodeOfVariant(character, code)) return false;
-    }
+    const auto writes = [&] { return Writes(utf16, code); };
+    const bool isFound =
+        (cmap_.IsUnicodeBased() && GetCID(code = character, cid) && writes()) ||
+        (!unicodeToCID_->IsEmpty() && unicodeToCID_->GetCID(character, cid) && GetCode(cid, code) && writes()) ||
+        (FindCodeOfCharacterGlyph(character, code) && writes()) || FindCodeOfVariant(character, utf16, code);
+    if (!isFound) return false;
     code.ToBuffer(bytes);
     return true;
 }
@@ -298,11 +305,12 @@ bool GFEncodingComposite::FindCodeOfCharacterGlyph(const GCharCode& character, G
 }
 
 // Collections have Latin letters twice, and a CMap may use those of the other width.
-bool GFEncodingComposite::FindCodeOfVariant(const GCharCode& character, GCharCode& code) const {
+bool GFEncodingComposite::FindCodeOfVariant(const GCharCode& character, const GBuffer& utf16, GCharCode& code) {
     GArray<GCharCode> cids;
     if (!cidToUnicode_->IsEmpty()) cidToUnicode_->GetImp().GetCodes(character, cids);
-    return std::any_of(cids.begin(), cids.end(),
-                       [&](const GCharCode& cid) { return GetCode(static_cast<int32_t>(cid.GetValue()), code); });
+    return std::any_of(cids.begin(), cids.end(), [&](const GCharCode& cid) {
+        return GetCode(static_cast<int32_t>(cid.GetValue()), code) && Writes(utf16, code);
+    });
 }
 
 bool GFEncodingComposite::CodeToGlyphName(const GCharCode& code, GBuffer& name) {
@@ -349,23 +357,36 @@ void GFEncodingComposite::AdjustCodes(GBuffer& bytes) {
     AppendCodes(codes, bytes);
 }
 
+// Whether the numbers mean the same characters in every font of the collection. Writers put many other names where
+// these stand.
+bool GFEncodingComposite::HasSharedCollection() const {
+    static constexpr std::string_view kShared[] = {"GB1", "CNS1", "Japan1", "Japan2", "Korea1", "KR"};
+    return registry_ == "Adobe" && std::ranges::find(kShared, ordering_) != std::end(kShared);
+}
+
+bool GFEncodingComposite::FindCodeOfSameCID(const GCharCode& code, GFEncodingComposite& source, GCharCode& own) {
+    int32_t cid = 0, ownCID = 0;
+    if (!source.GetCID(code, cid)) return false;
+    if (GetCID(code, ownCID) && ownCID == cid) {
+        own = code;
+    } else if (!GetCode(cid, own)) {
+        return false;
+    }
+    GBuffer utf16;
+    return source.FindUnicode(code, utf16) ? Writes(utf16, own) : CheckGlyph(own) != 2;
+}
+
 int32_t GFEncodingComposite::ReEncodeFrom(const GBuffer& in, GFEncoding& sourceEncoding, GBuffer& out) {
     auto& source = static_cast<GFEncodingComposite&>(sourceEncoding);
-    if (IsIdentityCollection() || source.registry_ != registry_ || source.ordering_ != ordering_) {
+    if (!HasSharedCollection() || source.registry_ != registry_ || source.ordering_ != ordering_) {
         return ReEncodeThroughUnicode(in, &source, out);
-    }
-    if (cmap_.IsSame(source.cmap_)) {
-        out = in;
-        return kExact;
     }
     GArray<GCharCode> codes;
     if (!source.SplitCodes(in, codes)) return kFailed;
     out.SetLength(0);
     int32_t status = kExact;
     for (const GCharCode& code : codes) {
-        int32_t cid = 0;
-        GCharCode own;
-        if (source.GetCID(code, cid) && GetCode(cid, own)) {
+        if (GCharCode own; FindCodeOfSameCID(code, source, own)) {
             AppendCode(own, out);
             continue;
         }

@@ -117,7 +117,9 @@ class GFEncodingComposite : public GFEncoding {
     bool FindTextOfGID(int32_t gid, GCharCode& text) const;
     int32_t GetVerticalForm(int32_t gid) const;
     bool FindCodeOfCharacterGlyph(const GCharCode& character, GCharCode& code);
-    bool FindCodeOfVariant(const GCharCode& character, GCharCode& code) const;
+    bool FindCodeOfVariant(const GCharCode& character, const GBuffer& utf16, GCharCode& code);
+    bool HasSharedCollection() const;
+    bool FindCodeOfSameCID(const GCharCode& code, GFEncodingComposite& source, GCharCode& own);
 
     GFCMapCID cmap_;
     std::string registry_ = "Tessary";

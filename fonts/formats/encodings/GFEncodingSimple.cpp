@@ -57,10 +57,8 @@ std::vector<GCharCode> GetCharactersOfName(std::string_view name) {
 
 // The one character that stands for all of these: Unicode has some ligatures. Empty when there is none.
 GCharCode JoinCharacters(const std::vector<GCharCode>& characters) {
-    static constexpr std::pair<std::string_view, uint16_t> kLigatures[] = {
-        {"ff", 0xFB00}, {"fi", 0xFB01}, {"fl", 0xFB02}, {"ffi", 0xFB03}, {"ffl", 0xFB04}, {"st", 0xFB06}};
     if (characters.size() == 1) return characters[0];
-    for (const auto& [letters, ligature] : kLigatures) {
+    for (const auto& [letters, ligature] : kGFLigatures) {
         const auto isLetter = [](const GCharCode& code, uint8_t letter) { return code.GetValue() == letter; };
         if (std::ranges::equal(characters, letters, isLetter)) return GCharCode(ligature);
     }
@@ -395,51 +393,50 @@ bool GFEncodingSimple::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
 }
 
 // Only where names may stand that aren't in the list.
-bool GFEncodingSimple::SearchCodeOfText(const GCharCode& text, GBuffer& code) {
-    GBuffer wanted, found;
-    text.ToUnicodeBuffer(wanted);
+bool GFEncodingSimple::SearchCode(const GBuffer& utf16, GCharCode& code) {
     for (int32_t byte = 0; byte < 256; ++byte) {
         if (!IsBuiltIn() && !differences_.Contains(static_cast<uint8_t>(byte))) continue;
-        if (!CodeToUnicode(MakeCode(byte), found) || !(found == wanted)) continue;
-        MakeCode(byte).ToBuffer(code);
-        return true;
+        code = MakeCode(byte);
+        if (Writes(utf16, code)) return true;
     }
     return false;
 }
 
 // The list of glyph names has none for characters of two units, and fonts have names that are not in it.
-bool GFEncodingSimple::UnicodeToCode(uint32_t unicode, GBuffer& code) {
-    const GCharCode text = GFMakeUTF16Code(unicode);
+bool GFEncodingSimple::UnicodeToCode(uint32_t unicode, GBuffer& bytes) {
+    const GCharCode character = GFMakeUTF16Code(unicode);
+    GBuffer utf16;
+    character.ToUnicodeBuffer(utf16);
     GArray<GBuffer> names;
-    GUnicodeEncoding::GetGlobal()->GetGlyphNames(text, names);
-    for (const GBuffer& name : names) {
-        GCharCode found;
-        CodeOfGlyphName(name, found);
-        if (found.IsEmpty()) continue;
-        found.ToBuffer(code);
-        return true;
-    }
-    return SearchCodeOfText(text, code);
+    GUnicodeEncoding::GetGlobal()->GetGlyphNames(character, names);
+    GCharCode code;
+    const bool isNamed = std::ranges::any_of(names, [&](const GBuffer& name) {
+        GlyphNameToCode(name, code);
+        return !code.IsEmpty() && Writes(utf16, code);
+    });
+    if (!isNamed && !SearchCode(utf16, code)) return false;
+    code.ToBuffer(bytes);
+    return true;
 }
 
-// Glyph names are surer than characters. Between encodings of one font, what the CMaps to Unicode say doesn't count.
+// The same name leads to the same form of a letter.
+bool GFEncodingSimple::FindCodeOfSameName(const GCharCode& code, GFEncodingSimple& source, GCharCode& own) {
+    GBuffer name, utf16;
+    if (!source.CodeToGlyphName(code, name) || !source.FindUnicode(code, utf16)) return false;
+    GlyphNameToCode(name, own);
+    return !own.IsEmpty() && Writes(utf16, own);
+}
+
 int32_t GFEncodingSimple::ReEncodeFrom(const GBuffer& in, GFEncoding& sourceEncoding, GBuffer& out) {
     auto& source = static_cast<GFEncodingSimple&>(sourceEncoding);
-    bool isSameFont = HasFont() && source.HasFont() && font_.IsSame(source.font_);
     GCharCode replacement;
     GetReplacementCode(replacement);
     out.SetLength(0);
     int32_t status = kExact;
     for (int32_t i = 0; i < in.GetLength(); ++i) {
-        GBuffer name, converted;
+        GBuffer converted;
         GCharCode code;
-        if (!isSameFont) {
-            if (source.GlyphNameOfCode(GCharCode(in[i]), name)) CodeOfGlyphName(name, code);
-        } else {
-            if (!source.CodeToGlyphName(GCharCode(in[i]), name)) name = ".notdef";
-            GlyphNameToCode(name, code);
-        }
-        if (!code.IsEmpty()) {
+        if (FindCodeOfSameName(GCharCode(in[i]), source, code)) {
             AppendCode(code, out);
         } else if (ReEncodeThroughUnicode(GBuffer(in.GetData() + i, 1), &source, converted) == kExact) {
             out += converted;

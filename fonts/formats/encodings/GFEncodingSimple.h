@@ -100,7 +100,8 @@ class GFEncodingSimple : public GFEncoding {
     bool FindByEncoding(GEncoding* encoding, const GCharCode& code, int32_t& gid) const;
     bool FindByCodeOfName(const GBuffer& name, int32_t& gid);
     bool FindBuiltIn(uint8_t code, int32_t& gid);
-    bool SearchCodeOfText(const GCharCode& text, GBuffer& code);
+    bool SearchCode(const GBuffer& utf16, GCharCode& code);
+    bool FindCodeOfSameName(const GCharCode& code, GFEncodingSimple& source, GCharCode& own);
     GEncoding* GetBaseEncoding();
     void AddBuiltInEntry(uint8_t code, class GSimpleEncoding& table);
     void InvalidateCaches();

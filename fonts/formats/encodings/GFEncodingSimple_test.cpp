@@ -176,6 +176,30 @@ TEST(GFEncodingSimple, TakesTextFromOtherEncodings) {
     EXPECT_EQ(out, "C");
 }
 
+TEST(GFEncodingSimple, WritesOnlyWhatItReadsAndDraws) {
+    // "A" to "D" are the codes "!" to "$". The glyph of the last one is empty.
+    GFTestFont font;
+    font.glyphs = 5;
+    font.tables["loca"] = Words({0, 0, 17, 34, 51, 51});
+    font.charmaps = {{1, 0, GFTestFont::MapFrom('!', {1, 2, 3, 4})}};
+    GFSimpleFontDescription description;
+    description.isTrueType = description.isSymbolic = description.isEmbedded = true;
+    description.toUnicode = ReadToUnicode("1 beginbfrange <21> <24> <0041> endbfrange");
+    GFEncodingSimple encoding, source;
+    encoding.BuildFromFont(font.Open(), description);
+    for (GEncoding* from : {static_cast<GEncoding*>(&source), static_cast<GEncoding*>(GWinAnsiEncoding::GetGlobal())}) {
+        GBuffer out;
+        EXPECT_EQ(encoding.ConvertFrom("BC", from, out), GEncoding::kExact);
+        EXPECT_EQ(out, "\"#");
+        EXPECT_NE(encoding.ConvertFrom("!", from, out), GEncoding::kExact);
+        EXPECT_NE(encoding.ConvertFrom("D", from, out), GEncoding::kExact);
+    }
+    EXPECT_EQ(encoding.CheckGlyph(GCharCode(uint8_t{'#'})), 0);
+    EXPECT_EQ(encoding.CheckGlyph(GCharCode(uint8_t{'$'})), 2);
+    encoding.SetToUnicode(ReadToUnicode("1 beginbfchar <24> <0020> endbfchar"));
+    EXPECT_EQ(encoding.CheckGlyph(GCharCode(uint8_t{'$'})), 0);
+}
+
 TEST(GFEncodingSimple, KnowsCharactersThatAreSpeltInDigits) {
     const struct {
         const char* name;

@@ -23,12 +23,19 @@ bool ToUnicode(GFEncoding& encoding, const GBuffer& bytes, GBuffer& utf16) {
     return encoding.ToUnicode(bytes, utf16) == GEncoding::kExact;
 }
 
+GSharedObject<GFEncoding> AllowMissingGlyphs(const GFEncoding& encoding) {
+    GSharedObject<GFEncoding> lenient = encoding.Clone();
+    lenient->AllowMissingGlyphs();
+    return lenient;
+}
+
 // Why a run can't be written in another font.
-GOTextBase::FontChange FindObstacle(GFEncoding& from, GFEncoding& to, const GBuffer& run) {
+GOTextBase::FontChange FindObstacle(GFEncoding& from, const GFEncoding& to, const GBuffer& run) {
     GBuffer utf16, codes;
     if (!ToUnicode(from, run, utf16)) return GOTextBase::kNotToUnicode;
-    const bool written = to.ConvertFrom(utf16, GUnicodeEncoding::GetGlobal(), codes) == GEncoding::kExact;
-    return written ? GOTextBase::kFontChanged : GOTextBase::kNotFromUnicode;
+    const GSharedObject<GFEncoding> lenient = AllowMissingGlyphs(to);
+    const bool hasCodes = lenient->ConvertFrom(utf16, GUnicodeEncoding::GetGlobal(), codes) == GEncoding::kExact;
+    return hasCodes ? GOTextBase::kMissingGlyphs : GOTextBase::kNotFromUnicode;
 }
 
 }  // namespace
@@ -64,11 +71,13 @@ bool GOTextBase::CheckCompositeText() const {
 bool GOTextBase::ChangeFontEx(GOFontResource* font, bool allowMissing, bool strictWidth, int32_t& status) {
     constexpr double kWidthTolerance = 5;
     status = kFontChanged;
-    const GSharedObject<GFEncoding> from = FindEncoding(GetFont()), to = FindEncoding(font);
+    const GSharedObject<GFEncoding> from = FindEncoding(GetFont());
+    GSharedObject<GFEncoding> to = FindEncoding(font);
     if (!from || !to) {
         status = from ? kNotFromUnicode : kNotToUnicode;
         return false;
     }
+    if (allowMissing && from != to) to = AllowMissingGlyphs(*to);
     GArray<GBuffer> newRuns;
     for (int32_t i = 0; i < GetRunCount(); ++i) {
         GBuffer codes;
