@@ -332,6 +332,18 @@ bool GOEmbedCompositeFont(const GADict& font, GOFontKind kind, const GOLoadedFon
     return true;
 }
 
+bool GONamesItsCharacters(const GADict& font) {
+    if (font.Get(GNameKey("Encoding")).IsNull()) return false;
+    GFEncodingSimple encoding;
+    const GFDifferences differences = GOReadDifferences(font);
+    for (const auto& [code, name] : differences) encoding.SetDifference(code, name);
+    for (const auto& [code, name] : differences) {
+        GBuffer utf16;
+        if (!(name == ".notdef") && !encoding.CodeToUnicode(GCharCode(code), utf16)) return false;
+    }
+    return true;
+}
+
 void GORemoveFontProgram(const GADict& font) {
     GODocument::CheckPermissions(font.GetDoc(), kGOModify);
     const GADict described = GOGetDescribedFont(font);

@@ -237,6 +237,28 @@ TEST(GOFontEmbeddingTest, CannotRemoveTheGlyphsOfType3) {
     EXPECT_EQ(CodeThrownBy([&] { GetFont(document).UnembedFont(); }), kGOFontNotUnembedded);
 }
 
+TEST(GOFontEmbeddingTest, KeepsTheProgramThatAloneKnowsTheLetters) {
+    const std::pair<const char*, bool> cases[] = {
+        {"/BaseFont /ABCDEF+X", true},
+        {"/BaseFont /X", false},
+        {"/BaseFont /ABCDEF+X /Encoding /WinAnsiEncoding", false},
+        {"/BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /f_i /.notdef] >>", false},
+        {"/BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /g2] >>", true},
+    };
+    for (const auto& [entries, isKept] : cases) {
+        GTestDocument document(MakePageWithFont(
+            std::string("/Subtype /TrueType /FontDescriptor << /Flags 4 /FontFile2 20 0 R >> ") + entries,
+            MakeFontFile(20)));
+        GOFontResource& font = GetFont(document);
+        if (isKept) {
+            EXPECT_EQ(CodeThrownBy([&] { font.UnembedFont(); }), kGOFontNotUnembedded) << entries;
+        } else {
+            font.UnembedFont();
+        }
+        EXPECT_EQ(font.IsEmbedded(), isKept) << entries;
+    }
+}
+
 TEST(GOPageFontsTest, FindsEachFontOnce) {
     const auto holder = [](int number, const std::string& font, const std::string& more = "") {
         return MakeStream(number, "",

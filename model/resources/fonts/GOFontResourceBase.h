@@ -70,6 +70,8 @@ class GOFontResourceBase : public Base {
         const GOPushFontResourceContext context(*this);
         if (this->GetFontType() == GOFontType::Type3) throw GOSimpleException(kGOFontNotUnembedded);
         if (!IsEmbedded()) return;
+        const bool isSimple = this->GetFontType() != GOFontType::Type0;
+        if (isSimple && IsSubset() && !GONamesItsCharacters(GetDict())) throw GOSimpleException(kGOFontNotUnembedded);
         GORemoveFontProgram(GetDict());
         this->ResetFont();
     }
