@@ -8,16 +8,17 @@
 #include "filters/jpeg/GDCTEncode.h"
 #include "foundation/GGuards.h"
 #include "foundation/encodings/GUTF8Encoding.h"
+#include "foundation/streams/GMemoryOutStream.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/pages/GOPage.h"
 #include "platform/GPlatformErrors.h"
 #include "platform/files/GCopyStream.h"
-#include "platform/files/GFileOutStream.h"
 #include "platform/files/GFileSystem.h"
 #include "renderer/GprRenderedImage.h"
 #include "renderer/GprRenderedImageByteStream.h"
+#include "tools/pagepreview/GPreviewOutput.h"
 #include "visitors/GOVSelect.h"
 
 namespace {
@@ -85,7 +86,7 @@ bool GPreviewJob::Run() const {
 }
 
 bool GPreviewJob::WriteThumbnail(GOPage& page) const {
-    // The page's objects are read from the input until the last row is written.
+    // Nobody wants his document replaced by its picture.
     if (GFileSystem::IsExistingFile(output) && GFileSystem::IsSameFile(input, output)) {
         throw GSimpleException(kErrorDuplicateItem);
     }
@@ -101,10 +102,9 @@ bool GPreviewJob::WriteThumbnail(GOPage& page) const {
                            std::make_unique<GORGBValue>(1.0, 1.0, 1.0), true, GprSpotChannels::ForOverprint);
     GDCTEncode encoder(std::make_unique<GprRenderedImageOutputPreviewStream>(image), size.width, size.height,
                        space->GetComponentCount(), -1, kQuality);
-    // A picture tells what the document says, so a new file is this user's alone: opening makes it so.
-    GFileBase<PUNIXFileImp> file(output);
-    file.Open(kOpenWrite | kOpenCreate | kOpenTruncate);
-    GFileOutStream stream(&file);
+    GBuffer picture;
+    GMemoryOutStream stream(picture);
     GCopyStream(encoder, stream);
+    GWritePreview(output, picture);
     return !image.IsCutShort();
 }

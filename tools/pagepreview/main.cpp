@@ -53,6 +53,8 @@ int main(int argc, char** argv) {
     PUNIXUseHugePages(kHeapInHugePages);
     // A host that no longer listens still wants its picture.
     std::signal(SIGPIPE, SIG_IGN);
+    // Writing beyond a limit of file sizes fails without ending the process.
+    std::signal(SIGXFSZ, SIG_IGN);
     int code = 1;
     if (!GLibraryInitialize()) {
         std::puts("    Exception: the library could not be started:");
