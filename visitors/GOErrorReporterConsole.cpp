@@ -6,6 +6,8 @@
 #include "foundation/text/GString.h"
 
 void GOErrorReporterConsole::Report(const GString& message) {
-    std::puts(message.EncodeToBuffer(GPlatformEncoding::GetSystem()).GetCString());
+    const GBuffer line = message.EncodeToBuffer(GPlatformEncoding::GetSystem());
+    if (!printed_.emplace(line.GetView()).second) return;
+    std::puts(line.GetCString());
     std::fflush(stdout);
 }

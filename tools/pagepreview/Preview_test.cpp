@@ -157,3 +157,12 @@ TEST_F(TestPreview, AFailureWhilePaintingKeepsWhatWasWritten) {
     const Result result = Preview(path, At("a.jpg"));
     EXPECT_EQ(GetSizeOfJPEG(Read("a.jpg")), std::make_pair(128, 128)) << result.output;
 }
+
+// A host may read the lines only when the program has ended, and a pipe holds 64 KB.
+TEST_F(TestPreview, EveryMessageIsPrintedOnce) {
+    std::string content;
+    for (int i = 0; i < 3000; ++i) content += "/S sh\n";
+    const std::string entries = "/MediaBox [0 0 9 9] /Resources << /Shading << /S << /ShadingType 9 >> >> >>";
+    const Result result = Preview(Write("a.pdf", MakePage(entries, content)), At("a.jpg"));
+    EXPECT_THAT(result.output, testing::MatchesRegex("Processing a.pdf\n[^\n]+\n"));
+}
