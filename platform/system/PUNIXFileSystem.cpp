@@ -3,6 +3,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <pwd.h>
+#include <sys/auxv.h>
 #include <sys/random.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -218,7 +219,11 @@ uint32_t PUNIXFileSystem::GetRandomNumber() {
 }
 
 GPathName PUNIXFileSystem::GetExecutable() {
-    return ReadLink("/proc/self/exe");
+    const GPathName path = ReadLink("/proc/self/exe");
+    if (!path.IsEmpty()) return path;
+    // Without /proc, the name that the program was started by tells; it may be a relative one.
+    const auto* const name = reinterpret_cast<const char*>(getauxval(AT_EXECFN));
+    return name ? Resolve(name) : GPathName();
 }
 
 GPathName PUNIXFileSystem::GetHome() {

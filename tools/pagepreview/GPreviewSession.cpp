@@ -16,8 +16,10 @@
 #include "fonts/access/finding/GFFileManager.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "foundation/encodings/GUTF8Encoding.h"
 #include "foundation/messages/GException.h"
 #include "model/resources/fonts/GOFontManager.h"
+#include "platform/files/GFileSystem.h"
 #include "platform/files/GSpecialFolder.h"
 #include "renderer/GprModule.h"
 #include "tools/pagepreview/GPreviewJob.h"
@@ -27,6 +29,12 @@ namespace {
 
 GPathName Resource(const char* relative) {
     return GSpecialFolder(kFolderResources).Combine(relative);
+}
+
+void CheckResources() {
+    const GPathName folder = GSpecialFolder(kFolderResources);
+    if (GFileSystem::IsExistingFolder(folder)) return;
+    throw std::runtime_error("the folder " + GToUTF8(folder.GetDisplayPath()) + " is missing");
 }
 
 void SetUpFonts() {
@@ -96,6 +104,7 @@ void GiveUpAfter(rlim_t milliseconds) {
 
 GPreviewSession::GPreviewSession() {
     if (!GprInitialize()) throw std::runtime_error("the renderer could not be started");
+    CheckResources();
     GOErrorReporter::Set(std::make_unique<GOErrorReporterConsole>());
     SetUpFonts();
     SetUpColor();
