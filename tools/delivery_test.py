@@ -1,13 +1,21 @@
 #!/usr/bin/env python3
-"""Installs what is delivered into a temporary folder, and there starts both programs as a host would.
+"""Installs what is delivered into a bare system, and there starts both programs as a host would.
+
+The system is a folder that programs are started in as if it were all there is, without /proc. Beside what is delivered it
+holds the shared libraries of the package that a host installs for the agent, and of those that this one needs.
 
 delivery_test.py FOLDER: the folder is that of the release build.
 """
 
 import os
+import random
+import re
+import shutil
+import signal
 import subprocess
 import sys
 import tempfile
+import time
 import unittest
 from pathlib import Path
 
@@ -33,19 +41,49 @@ def protect(path):
     return bytes(((byte ^ 90) + 47) % 256 for byte in os.fsencode(path)).hex()
 
 
+def get_packages(package, known):
+    """With all that it depends on, as far as that is installed."""
+    query = subprocess.run(["dpkg-query", "-W", "-f", "${Depends}", package], capture_output=True, text=True)
+    if query.returncode == 0 and package not in known:
+        known.add(package)
+        for name in re.findall(r"(?:^|[,|]) *([a-z0-9.+-]+)", query.stdout):
+            get_packages(name, known)
+    return known
+
+
+def install_libraries(root):
+    files = subprocess.run(["dpkg", "-L", *get_packages("libcurl4", set())], capture_output=True, text=True, check=True)
+    for file in filter(re.compile(r".*/(lib|ld-)[^/]*\.so[.0-9]*$").match, set(files.stdout.splitlines())):
+        (root / file[1:]).parent.mkdir(parents=True, exist_ok=True)
+        shutil.copy(file, root / file[1:])
+
+
 class Delivery(unittest.TestCase):
     @classmethod
     def setUpClass(cls):
-        cls.scratch = Path(cls.enterClassContext(tempfile.TemporaryDirectory()))
+        cls.scratch = Path(cls.enterClassContext(tempfile.TemporaryDirectory())).resolve()
         cls.folder = cls.scratch / "delivered"
         subprocess.run(["cmake", "--install", BUILD, "--prefix", cls.folder], stdout=subprocess.DEVNULL, check=True)
+        install_libraries(cls.scratch)
+        # Inside, paths are those of outside.
+        inside = cls.scratch / cls.scratch.relative_to("/")
+        inside.parent.mkdir(parents=True)
+        inside.symlink_to("/")
+        (cls.scratch / "dev/shm").mkdir(parents=True)
+        cls.start = cls.scratch / "start"
+        cls.start.write_text(f"""#!/bin/sh
+exec unshare --map-root-user --mount sh -c 'mount --bind /dev/shm {cls.scratch}/dev/shm && exec chroot {cls.scratch} "$@"' sh "$@"
+""")
+        cls.start.chmod(0o755)
 
-    def get_command(self):
+    def get_command(self, output="out.jpg"):
         (self.scratch / "in.pdf").write_text(PAGE)
-        return [self.folder / "pagepreview", *(protect(self.scratch / name) for name in ("in.pdf", "out.jpg"))]
+        paths = (protect(self.scratch / name) for name in ("in.pdf", output))
+        return [self.start, self.folder / "pagepreview", *paths]
 
     def make_thumbnail(self, *watcher):
-        run = subprocess.run([*watcher, *self.get_command()], cwd="/", capture_output=True, text=True)
+        run = subprocess.run([*watcher, *self.get_command()], cwd="/", env={"PATH": os.environ["PATH"]},
+                             capture_output=True, text=True)
         self.assertEqual((run.returncode, run.stdout), (0, "Processing in.pdf\n"))
 
     def test_holds_the_programs_and_their_resources_as_real_files(self):
@@ -72,6 +110,53 @@ class Delivery(unittest.TestCase):
         self.assertEqual(run.returncode, 0)
         self.assertTrue((self.scratch / "out.jpg").exists())
 
+    def test_says_that_its_resources_are_missing(self):
+        program = shutil.copy(self.folder / "pagepreview", self.scratch)
+        run = subprocess.run([self.start, program], capture_output=True, text=True)
+        self.assertEqual(run.returncode, 1)
+        self.assertIn("/Resources is missing", run.stdout)
+
+    def test_leaves_one_whole_thumbnail_whenever_it_is_killed(self):
+        folder = self.scratch / "killed"
+        command = self.get_command("killed/out.jpg")[1:]
+        folder.mkdir()
+        begin = time.monotonic()
+        subprocess.run(command, stdout=subprocess.DEVNULL, check=True)
+        duration = time.monotonic() - begin
+        picture = (folder / "out.jpg").read_bytes()
+        for _ in range(200):
+            (folder / "out.jpg").write_bytes(b"old")
+            run = subprocess.Popen(command, stdout=subprocess.DEVNULL)
+            time.sleep(random.uniform(0, duration))
+            run.send_signal(random.choice((signal.SIGTERM, signal.SIGKILL)))
+            run.wait()
+            # What the last steps are left to may still be at them.
+            end = time.monotonic() + 5
+            while os.listdir(folder) != ["out.jpg"] and time.monotonic() < end:
+                time.sleep(0.001)
+            self.assertEqual(os.listdir(folder), ["out.jpg"])
+            self.assertIn((folder / "out.jpg").read_bytes(), (b"old", picture))
+
+    @unittest.skipIf(os.geteuid(), "only root can act for other users")
+    def test_leaves_files_to_their_owners(self):
+        self.scratch.chmod(0o755)
+        nobody = 65534
+        for name, folder_mode, owner, user in (("sticky", 0o1777, 0, nobody), ("closed", 0o755, 0, nobody),
+                                               ("own", 0o755, nobody, 0)):
+            with self.subTest(name):
+                output = self.scratch / name / "out.jpg"
+                output.parent.mkdir()
+                output.parent.chmod(folder_mode)
+                output.write_text("old")
+                output.chmod(0o666)
+                os.chown(output, owner, owner)
+                run = subprocess.run(self.get_command(output)[1:], user=user, group=user, extra_groups=[],
+                                     stdout=subprocess.DEVNULL)
+                self.assertEqual(run.returncode, 0)
+                self.assertTrue(output.read_bytes().endswith(b"\xff\xd9"))
+                self.assertEqual((output.stat().st_uid, output.stat().st_mode & 0o7777), (owner, 0o666))
+                self.assertEqual(os.listdir(output.parent), ["out.jpg"])
+
     def test_opens_one_font_and_nothing_of_the_build(self):
         self.make_thumbnail("strace", "-e", "trace=%file", "-o", self.scratch / "calls")
         calls = (self.scratch / "calls").read_text().splitlines()
@@ -85,8 +170,11 @@ class Delivery(unittest.TestCase):
         self.assertEqual([name for name in names if name.startswith(("xmp_", "PKCS7_"))], [])
 
     def test_relays_events(self):
+        agent = self.scratch / "agent"
+        agent.write_text(f"#!/bin/sh\nexec {self.start} {self.folder}/analytics-agent\n")
+        agent.chmod(0o755)
         test = [sys.executable, Path(__file__).parent / "analytics-agent/agent_test.py", BUILD, "-k", "test_delivers"]
-        subprocess.run(test, env={**os.environ, "AGENT": self.folder / "analytics-agent"}, check=True)
+        subprocess.run(test, env={**os.environ, "AGENT": agent, "TMPDIR": self.scratch}, check=True)
 
 
 if __name__ == "__main__":

@@ -6,7 +6,7 @@ void* BCMBaseEngine::Open(const void* bytes, int32_t size) const {
     BCMLibrary library;
     cmsHPROFILE handle = nullptr;
     if (bytes && size > 0) {
-        handle = cmsOpenProfileFromMemTHR(library.GetContext(), bytes, static_cast<uint32_t>(size));
+        handle = BCMCall().OpenProfileFromMemTHR(library.GetContext(), bytes, static_cast<uint32_t>(size));
     }
     if (!handle) throw BCMException(GetTexts().notOpened);
     return handle;
@@ -70,7 +70,7 @@ bool BCMBaseEngine::GetPostScriptCSA(const BCMEngineProfileRef& profile, int32_t
 bool BCMBaseEngine::WritePostScript(const BCMEngineProfileRef& profile, bool isRendering, int32_t intent,
                                     bool blackPointCompensation, Writer writer, void* context) const {
     CheckProfile(*profile, GetTexts());
-    const auto create = isRendering ? cmsGetPostScriptCRD : cmsGetPostScriptCSA;
+    const auto create = isRendering ? BCMCall().GetPostScriptCRD : BCMCall().GetPostScriptCSA;
     const uint32_t flags = blackPointCompensation ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0;
     const auto known = static_cast<uint32_t>(intent >= kBCMPerceptual && intent <= kBCMAbsolute ? intent : 0);
     BCMLibrary library;

@@ -80,7 +80,7 @@ BCMEngineLink::BCMEngineLink(Recipe recipe, const char* failure) : recipe_(std::
 }
 
 BCMEngineLink::~BCMEngineLink() {
-    if (transform_) cmsDeleteTransform(transform_);
+    if (transform_) BCMCall().DeleteTransform(transform_);
 }
 
 // Leaves the transform as it is when the library refuses.
@@ -93,11 +93,11 @@ void BCMEngineLink::Build(bool optimised) {
     const uint32_t flags =
         (optimised ? 0 : cmsFLAGS_NOOPTIMIZE) | (recipe_.blackPointCompensation ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0);
     BCMLibrary library;
-    cmsHTRANSFORM transform =
-        cmsCreateMultiprofileTransformTHR(library.GetContext(), handles.data(), static_cast<uint32_t>(handles.size()),
-                                          from, to, static_cast<uint32_t>(recipe_.intent), flags);
+    cmsHTRANSFORM transform = BCMCall().CreateMultiprofileTransformTHR(library.GetContext(), handles.data(),
+                                                                       static_cast<uint32_t>(handles.size()), from, to,
+                                                                       static_cast<uint32_t>(recipe_.intent), flags);
     if (!transform) return;
-    if (transform_) cmsDeleteTransform(transform_);
+    if (transform_) BCMCall().DeleteTransform(transform_);
     transform_ = transform;
     optimised_ = optimised;
 }
@@ -119,7 +119,7 @@ bool BCMEngineLink::MatchColors(int64_t count, const double* input, double* outp
     while (count > 0 && !library.HasFailed()) {
         const int64_t now = std::min(count, kColorsAtOnce);
         Pack(recipe_.spaces.front(), input, now * inputs, from.data());
-        cmsDoTransform(transform_, from.data(), to.data(), static_cast<uint32_t>(now));
+        BCMCall().DoTransform(transform_, from.data(), to.data(), static_cast<uint32_t>(now));
         Unpack(recipe_.spaces.back(), to.data(), now * outputs, output);
         input += now * inputs, output += now * outputs, count -= now;
     }
@@ -141,6 +141,6 @@ bool BCMEngineLink::TransformBitmap(int64_t count, const uint8_t* input, uint8_t
     if (!transform_ || count > UINT32_MAX) return false;
     CountColors(count);
     BCMLibrary library;
-    cmsDoTransform(transform_, input, output, static_cast<uint32_t>(count));
+    BCMCall().DoTransform(transform_, input, output, static_cast<uint32_t>(count));
     return !library.HasFailed();
 }

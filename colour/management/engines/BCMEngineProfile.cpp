@@ -50,12 +50,12 @@ struct ColorantRules {
 std::string ReadColorantName(const BCMEngineProfile& profile, uint32_t tag, BCMColorSpace space, int32_t index,
                              const ColorantRules& rules) {
     const auto signature = static_cast<cmsTagSignature>(tag);
-    if (cmsIsTag(profile.GetHandle(), signature)) {
-        const auto* names = static_cast<const cmsNAMEDCOLORLIST*>(cmsReadTag(profile.GetHandle(), signature));
+    if (BCMCall().IsTag(profile.GetHandle(), signature)) {
+        const auto* names = static_cast<const cmsNAMEDCOLORLIST*>(BCMCall().ReadTag(profile.GetHandle(), signature));
         if (!names) throw BCMException(rules.unreadable);
         char name[cmsMAX_PATH];
-        const bool exists = index >= 0 && cmsNamedColorInfo(names, static_cast<uint32_t>(index), name, nullptr, nullptr,
-                                                            nullptr, nullptr);
+        const bool exists = index >= 0 && BCMCall().NamedColorInfo(names, static_cast<uint32_t>(index), name, nullptr,
+                                                                   nullptr, nullptr, nullptr);
         return exists ? name : "INVALID";
     }
     const bool isKnown = space <= BCMColorSpace::CMYK || !rules.needsKnownSpace;
@@ -82,39 +82,39 @@ BCMEngineProfile::BCMEngineProfile(void* handle, const void* bytes, int32_t size
       engine_(engine) {}
 
 BCMEngineProfile::~BCMEngineProfile() {
-    cmsCloseProfile(handle_);
+    BCMCall().CloseProfile(handle_);
 }
 
 int32_t BCMEngineProfile::GetRenderingIntent() const {
-    const uint32_t intent = cmsGetHeaderRenderingIntent(handle_);
+    const uint32_t intent = BCMCall().GetHeaderRenderingIntent(handle_);
     return intent <= kBCMAbsolute ? static_cast<int32_t>(intent) : kBCMOtherIntent;
 }
 
 BCMColorSpace BCMEngineProfile::GetColorSpace() const {
-    return SpaceOf(cmsGetColorSpace(handle_));
+    return SpaceOf(BCMCall().GetColorSpace(handle_));
 }
 
 BCMColorSpace BCMEngineProfile::GetConnectionSpace() const {
-    return SpaceOf(cmsGetPCS(handle_));
+    return SpaceOf(BCMCall().GetPCS(handle_));
 }
 
 int32_t BCMEngineProfile::GetVersion() const {
-    return static_cast<int32_t>(cmsGetEncodedICCversion(handle_) >> 24);
+    return static_cast<int32_t>(BCMCall().GetEncodedICCversion(handle_) >> 24);
 }
 
 uint32_t BCMEngineProfile::GetDeviceClass() const {
-    return cmsGetDeviceClass(handle_);
+    return BCMCall().GetDeviceClass(handle_);
 }
 
 bool BCMEngineProfile::CanBeSource() const {
     if (BCMDirectTransform::CanRead(*this)) return true;
     BCMLibrary library;
-    const cmsHPROFILE lab = cmsCreateLab4ProfileTHR(library.GetContext(), nullptr);
-    const cmsHTRANSFORM transform =
-        cmsCreateTransformTHR(library.GetContext(), handle_, cmsFormatterForColorspaceOfProfile(handle_, 2, false), lab,
-                              TYPE_Lab_16, INTENT_PERCEPTUAL, cmsFLAGS_NOOPTIMIZE);
-    if (transform) cmsDeleteTransform(transform);
-    cmsCloseProfile(lab);
+    const cmsHPROFILE lab = BCMCall().CreateLab4ProfileTHR(library.GetContext(), nullptr);
+    const cmsHTRANSFORM transform = BCMCall().CreateTransformTHR(
+        library.GetContext(), handle_, BCMCall().FormatterForColorspaceOfProfile(handle_, 2, false), lab, TYPE_Lab_16,
+        INTENT_PERCEPTUAL, cmsFLAGS_NOOPTIMIZE);
+    if (transform) BCMCall().DeleteTransform(transform);
+    BCMCall().CloseProfile(lab);
     return transform != nullptr;
 }
 

@@ -33,8 +33,8 @@ cmsPluginMemHandler memoryHandler = {{cmsPluginMagicNumber, 2000, cmsPluginMemHa
 
 cmsContext BCMLibrary::GetContext() const {
     static const cmsContext context = [] {
-        const cmsContext created = cmsCreateContext(&memoryHandler, nullptr);
-        cmsSetLogErrorHandlerTHR(created, OnError);
+        const cmsContext created = BCMCall().CreateContext(&memoryHandler, nullptr);
+        BCMCall().SetLogErrorHandlerTHR(created, OnError);
         return created;
     }();
     return context;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <lcms2.h>
+#include "colour/management/engines/BCMFunctions.h"
 
 // One use of LittleCMS: tells whether the library has reported an error in this thread since the object was made.
 //
