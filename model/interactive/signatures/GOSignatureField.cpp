@@ -12,7 +12,8 @@ GOSignatureField::GOSignatureField(const GADoc& doc, const Parent& parent, const
     GOSetSigFlags(doc, GOGetSigFlags(doc) | kGOSignaturesExist);
 }
 
+// A value that can't be read, where the file refers to one, is a broken signature.
 bool GOSignatureField::IsSigned() const {
     const GADict dict = GetDict();
-    return dict.IsSet() && dict.Get(GNameKey("V")).GetType() == GAType::Dict;
+    return dict.IsSet() && dict.Has(GNameKey("V"));
 }

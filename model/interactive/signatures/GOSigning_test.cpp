@@ -269,6 +269,17 @@ TEST_F(Signing, AddsNothingWhereChangesAreForbidden) {
     EXPECT_FALSE(GOGetAcroForm(document_->GetGADoc()).IsSet());
 }
 
+TEST_F(Signing, AValueThatCannotBeReadIsABrokenSignature) {
+    Open(GMakeTestPdf(R"(
+        1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [3 0 R 4 0 R] >> >> endobj
+        2 0 obj << /Type /Pages /Kids [] /Count 0 >> endobj
+        3 0 obj << /FT /Sig /T (a) /V 5 0 R >> endobj
+        4 0 obj << /FT /Sig /T (b) /V null >> endobj
+        5 0 obj << /ByteRange [0 1 2 3] /Contents <0x> >> endobj
+        trailer << /Root 1 0 R >>)"));
+    EXPECT_EQ(Verify(), "b-");
+}
+
 // Signatures of another program, each sound over the bytes that its ranges name.
 struct RangeCase {
     const char* name;
