@@ -5,10 +5,12 @@
 #include <vector>
 
 #include "foundation/encodings/GUTF8Encoding.h"
+#include "foundation/streams/GMemoryInStream.h"
 #include "foundation/text/GDateTime.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactoryTables.h"
 #include "model/document/metadata/GOInfoXMPMapping.h"
+#include "pdf/file/reading/GANativeObjectParser.h"
 #include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -58,6 +60,24 @@ bool IsSameValue(GOXMPKind kind, const GString& a, const GString& b) {
     if (kind != GOXMPKind::Date) return GetComparable(a) == GetComparable(b);
     GDateTime first, second;
     return GOParseInfoDate(a, first) && GOParseInfoDate(b, second) && first.Compare(second) == 0;
+}
+
+// Whether the packet has the notation of what the dictionary says, with or without its brackets: old printer drivers
+// wrote "\376\377\000A" for "A", and "()" for nothing.
+bool IsNotationOf(const GString& info, const GString& value) {
+    const std::string notation = GToUTF8(value);
+    for (const std::string& candidate : {notation, "(" + notation + ")"}) {
+        GMemoryInStream input{GBuffer(candidate)};
+        GANativeObjectParser parser(input);
+        try {
+            const GAObject object(parser.ParseDirect().Get());
+            const bool isText = object.GetType() == GAType::String && parser.IsAtEnd();
+            if (isText && GetComparable(object.ToString().GetText()) == GetComparable(info)) return true;
+        } catch (const GAException&) {
+            // It is no notation.
+        }
+    }
+    return false;
 }
 
 bool WasChanged(const GOXMPMetadata& xmp, const GOInfoXMPMapping& row) {
@@ -165,8 +185,10 @@ bool GODocumentMetadata::SyncInfoAndXMP() {
     return isChanged;
 }
 
-bool GODocumentMetadata::Wins(const GOXMPMetadata& xmp, const Row& row) const {
-    return precedence_ == Precedence::XMP || WasChanged(xmp, row);
+bool GODocumentMetadata::Wins(const GOXMPMetadata& xmp, const Row& row, const std::optional<GString>& info,
+                              const GString& value) const {
+    if (WasChanged(xmp, row)) return true;
+    return (!info || precedence_ == Precedence::XMP) && !IsNotationOf(info.value_or(GString()), value);
 }
 
 bool GODocumentMetadata::SyncValue(GOXMPMetadata& xmp, GNameKey key) {
@@ -175,7 +197,7 @@ bool GODocumentMetadata::SyncValue(GOXMPMetadata& xmp, GNameKey key) {
     GString value;
     if (row.ReadXMPValue(xmp, value) == GOXMPStatus::Found) {
         if (info && IsSameValue(row.kind, *info, value)) return false;
-        if (!info || Wins(xmp, row)) return SetInfoString(key, value);
+        if (Wins(xmp, row, info, value)) return SetInfoString(key, value);
     } else if (WasChanged(xmp, row)) {
         return RemoveInfo(key);
     }
@@ -194,7 +216,7 @@ bool GODocumentMetadata::SyncAuthor(GOXMPMetadata& xmp) {
     if (info && IsSameList(*info, authors)) return false;
     if (!authors.IsEmpty()) {
         if (info && IsSameValue(row.kind, *info, authors.GetFirst())) return false;
-        if (!info || Wins(xmp, row)) return SetInfoString(key, authors.GetFirst());
+        if (Wins(xmp, row, info, authors.GetFirst())) return SetInfoString(key, authors.GetFirst());
     } else if (WasChanged(xmp, row)) {
         return RemoveInfo(key);
     }
@@ -223,7 +245,9 @@ bool GODocumentMetadata::SyncKeywords(GOXMPMetadata& xmp) {
     const GString value = takesText ? text : GOJoinInfoList(bag);
     const auto saysInfo = [&](bool has, const GArray<GString>& items) { return has && IsSameList(*info, items); };
     const bool agrees = info && (isSet ? saysInfo(true, {value}) : saysInfo(hasBag, bag) || saysInfo(hasText, {text}));
-    const bool infoWins = info && !isSet && (precedence_ == Precedence::Info || (!hasBag && !hasText));
+    const bool isNotation = !agrees && !isSet && IsNotationOf(info.value_or(GString()), value);
+    if (!info && isNotation) return false;
+    const bool infoWins = info && !isSet && (precedence_ == Precedence::Info || isNotation || (!hasBag && !hasText));
     if (!agrees && infoWins) {
         GOWriteXMPValue(key, xmp, *info);
         return true;
@@ -241,7 +265,8 @@ bool GODocumentMetadata::SyncTrapped(GOXMPMetadata& xmp) {
     GBuffer value;
     const bool isFound = xmp.GetPropertyUTF8(space, kTrapped.property, value) == GOXMPStatus::Found;
     if (!isFound && !info) return false;
-    const bool xmpWins = isFound ? !info || Wins(xmp, kTrapped) : WasChanged(xmp, kTrapped);
+    const bool isSet = WasChanged(xmp, kTrapped);
+    const bool xmpWins = isSet || (isFound && (!info || precedence_ == Precedence::XMP));
     const GBuffer winner = xmpWins ? value : *info;
     if (winner.IsEmpty()) {
         xmp.DeleteProperty(space, kTrapped.property);

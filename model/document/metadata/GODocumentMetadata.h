@@ -15,7 +15,8 @@ struct GOInfoXMPMapping;
 // It watches the packet that the object factory shares, and just before that is serialised goes through the values that
 // both can hold. What one side lacks it gets from the other. Where they differ, a value that somebody has set in the
 // packet wins, and otherwise the side whose stored date is the later one. What agrees isn't touched, since the packet
-// can say more than the dictionary: other languages, several authors.
+// can say more than the dictionary: other languages, several authors. A packet never wins with the mere notation of
+// what the dictionary says.
 //
 // Which side is the later one is decided before anything is stamped, and holds until the packet is read again, after a
 // save, an undo or a redo.
@@ -56,7 +57,8 @@ class GODocumentMetadata : public GObserver {
     bool SyncKeywords(GOXMPMetadata& xmp);
     bool SyncTrapped(GOXMPMetadata& xmp);
     bool RemoveInfo(GNameKey key);
-    bool Wins(const GOXMPMetadata& xmp, const Row& row) const;
+    // Whether the packet's value is to replace the dictionary's, from which it differs.
+    bool Wins(const GOXMPMetadata& xmp, const Row& row, const std::optional<GString>& info, const GString& value) const;
 
     // Not set when there is something else in its place, or nothing and nothing is to be created.
     GADict GetInfo(bool create) const;
