@@ -201,6 +201,17 @@ void GrRecord::RemoveIDsOfSignature() {
     MarkChanged();
 }
 
+void GrRecord::RemoveAllIDs() {
+    variables_.clear();
+    variablePlaces_.RemoveAll();
+    boxed_.clear();
+    boxes_.clear();
+    markPlaces_.clear();
+    marks_.clear();
+    firstBox_.reset();
+    MarkChanged();
+}
+
 void GrRecord::MovePage(int32_t distance) {
     ChangeIDs([=](GrObjectID& id) { id.MovePage(distance); });
 }

@@ -62,6 +62,7 @@ class GrRecord : public GFastAllocatable, GNonCopyable {
     void ResolveIDs();
     // For a page that shows something else now, and for one that has another place.
     void RemoveIDsOfSignature();
+    void RemoveAllIDs();
     void MovePage(int32_t distance);
 
     // The null object when the record has nothing to say.

@@ -41,13 +41,20 @@ GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::Get(int32_t pageIndex) {
 // A stored copy learns only now that its page has moved.
 GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetLoaded(int32_t pageIndex) {
     GrRDBPageSliceEntry& entry = entries_.at(pageIndex);
-    if (entry.slice) return entry.slice;
-    const GSharedObject<GrRDBSlicePage> slice = Load(entry.storedPosition);
-    entry.storedRevision = slice->GetRevision();
-    slice->SetPageIndex(pageIndex);
-    slice->SetBase(FindBase(pageIndex));
-    loaded_.insert(pageIndex);
-    return entry.slice = slice;
+    GSharedObject<GrRDBSlicePage> slice = entry.slice;
+    if (!slice) {
+        slice = Load(entry.storedPosition);
+        entry.storedRevision = slice->GetRevision();
+        slice->SetPageIndex(pageIndex);
+        slice->SetBase(FindBase(pageIndex));
+        loaded_.insert(pageIndex);
+        entry.slice = slice;
+    }
+    if (std::exchange(entry.isDoubtful, false) && entry.page.IsSet()) {
+        GODocument document(owner_.GetDocument(), false);
+        slice->CompareWith(*GMakeShared<GOPage>(document, entry.page, pageIndex));
+    }
+    return slice;
 }
 
 GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::Create(GOPage& page) {
@@ -58,21 +65,33 @@ GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::Create(GOPage& page) {
     return slice;
 }
 
+// Pages can also be inserted without a signal.
+bool GrRDBPageSliceCache::Has(GOPage& page) {
+    const GADict& dict = page.GetPageDict();
+    const auto found = entries_.find(page.GetIndex());
+    if (found != entries_.end() ? found->second.page != dict : knownPages_.contains(dict)) FollowPageTree();
+    if (setAside_.contains(dict)) BringBack([&](const GADict& other) { return other == dict ? page.GetIndex() : -1; });
+    return entries_.contains(page.GetIndex());
+}
+
+void GrRDBPageSliceCache::EndWalk(GOPage& page, bool isParsed) {
+    if (Has(page)) GetOrCreate(page)->EndWalk(isParsed);
+}
+
 // This runs for every value that is logged.
 GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetOrCreate(GOPage& page) {
     const int32_t index = page.GetIndex();
     const auto found = entries_.find(index);
-    const bool exists = found != entries_.end();
-    if (exists && found->second.slice && found->second.slice->GetPage() == &page) return found->second.slice;
-
-    // Pages can also be inserted without a signal.
-    if (exists ? found->second.page != page.GetPageDict() : knownPages_.contains(page.GetPageDict())) FollowPageTree();
+    if (found != entries_.end() && found->second.slice && found->second.slice->GetPage() == &page) {
+        return found->second.slice;
+    }
+    const bool isKnown = Has(page);
     constexpr int32_t kHeldByDocumentAndSlice = 2;
     ReleasePages([](GrRDBSlicePage& slice) {
         return slice.GetRefCount() == 1 && slice.GetPage()->GetRefCount() <= kHeldByDocumentAndSlice;
     });
     Trim(index);
-    const GSharedObject<GrRDBSlicePage> slice = entries_.contains(index) ? GetLoaded(index) : Create(page);
+    const GSharedObject<GrRDBSlicePage> slice = isKnown ? GetLoaded(index) : Create(page);
     slice->UpdatePage(&page);
     if (index >= 0) knownPages_.insert(entries_.at(index).page = page.GetPageDict());
     return slice;
@@ -117,18 +136,23 @@ void GrRDBPageSliceCache::Store(int32_t pageIndex) {
     entry.slice->Finish();
     if (entry.storedPosition >= 0 && entry.storedRevision == entry.slice->GetRevision()) return;
 
-    const GADoc& doc = owner_.GetReportDatabase().GetDocument();
-    if (!stored_.IsSet()) stored_ = GAArray(doc, GAStorage::Indirect);
-    const int32_t position = entry.storedPosition >= 0 ? entry.storedPosition : stored_.GetCount();
-    stored_.Put(position, entry.slice->WriteToPDF(doc));
+    const int32_t position = entry.storedPosition >= 0 ? entry.storedPosition : GetStored().GetCount();
+    GetStored().Put(position, entry.slice->WriteToPDF(stored_.GetDoc()));
     entry.storedPosition = position;
     entry.storedPageIndex = pageIndex;
     entry.storedRevision = entry.slice->GetRevision();
 }
 
+GAArray& GrRDBPageSliceCache::GetStored() {
+    if (!stored_.IsSet()) stored_ = GAArray(owner_.GetReportDatabase().GetDocument(), GAStorage::Indirect);
+    return stored_;
+}
+
 void GrRDBPageSliceCache::Unload(int32_t pageIndex) {
     Store(pageIndex);
-    entries_.at(pageIndex).slice.Reset();
+    GrRDBPageSliceEntry& entry = entries_.at(pageIndex);
+    entry.showsEdits |= entry.slice->ShowsEdits();
+    entry.slice.Reset();
     loaded_.erase(pageIndex);
 }
 
@@ -141,9 +165,8 @@ void GrRDBPageSliceCache::Trim(int32_t pageIndex) {
 
 GAObject GrRDBPageSliceCache::WriteToPDF(const GADoc& target) {
     for (int32_t index : GetPageIndices()) {
-        if (const GrRDBPageSliceEntry& entry = entries_.at(index); !entry.slice && entry.storedPageIndex != index) {
-            Get(index);
-        }
+        const GrRDBPageSliceEntry& entry = entries_.at(index);
+        if (entry.isDoubtful || (!entry.slice && entry.storedPageIndex != index)) Get(index);
         Store(index);
     }
     if (stored_.IsSet() && stored_.GetDoc() == target) return stored_;
@@ -175,13 +198,45 @@ void GrRDBPageSliceCache::Relink() {
     for (int32_t index : loaded_) {
         if (!entries_.at(index).slice->SetBase(FindBase(index))) different.insert(index);
     }
-    MoveEntries([&](int32_t index, GrRDBPageSliceEntry&) {
-        return different.contains(index) ? std::nullopt : std::optional(index);
+    MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) -> std::optional<int32_t> {
+        if (!different.contains(index)) return index;
+        entry.page.Reset();
+        return std::nullopt;
     });
 }
 
-// Without a document, or in a tree that can't be read, the entries have no pages.
 void GrRDBPageSliceCache::Bind() {
+    for (auto& [index, entry] : entries_) entry.isDoubtful = true;
+    FindPages();
+    RememberPlaces();
+}
+
+void GrRDBPageSliceCache::Rebind() {
+    for (auto& [index, entry] : entries_) {
+        const bool showsEdits = entry.slice && entry.slice->ShowsEdits();
+        if (std::exchange(entry.showsEdits, false) || showsEdits) entry.isDoubtful = true;
+    }
+    setAside_.clear();
+    FindPages();
+    RememberPlaces();
+}
+
+void GrRDBPageSliceCache::RememberPlaces() {
+    savedPlaces_.clear();
+    try {
+        GOPageWalk pages(owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages")));
+        int32_t place = 0;
+        for (GADict page = pages.Next(); page.IsSet(); page = pages.Next()) savedPlaces_.emplace(page, place++);
+    } catch (const GAException&) {
+    }
+    // Where the tree's counts are wrong.
+    for (const auto& [index, entry] : entries_) {
+        if (entry.page.IsSet()) savedPlaces_[entry.page] = index;
+    }
+}
+
+// Without a document, or in a tree that can't be read, the entries have no pages.
+void GrRDBPageSliceCache::FindPages() {
     knownPages_.clear();
     for (auto& [index, entry] : entries_) entry.page.Reset();
     if (!owner_.GetDocument().IsSet()) return;
@@ -195,7 +250,23 @@ void GrRDBPageSliceCache::Bind() {
 void GrRDBPageSliceCache::Unbind() {
     FollowPageTree();
     ReleasePages([](GrRDBSlicePage&) { return true; });
-    for (auto& [index, entry] : entries_) entry.page.Reset();
+    const auto findSaved = [this](const GADict& page) {
+        const auto saved = savedPlaces_.find(page);
+        return saved == savedPlaces_.end() ? -1 : saved->second;
+    };
+    MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) -> std::optional<int32_t> {
+        if (!entry.page.IsSet()) return index;
+        if (const int32_t place = findSaved(entry.page); place >= 0) return place;
+        entry.page.Reset();
+        return std::nullopt;
+    });
+    BringBack(findSaved);
+    for (auto& [index, entry] : entries_) {
+        entry.page.Reset();
+        entry.isDoubtful = false;
+    }
+    setAside_.clear();
+    savedPlaces_.clear();
     knownPages_.clear();
     streamHashes_.clear();
 }
@@ -225,13 +296,42 @@ void GrRDBPageSliceCache::MoveEntries(const Move& move) {
     }
 
     std::vector<int32_t> positions;
-    for (const GrRDBPageSliceEntry& entry : removed) {
+    for (GrRDBPageSliceEntry& entry : removed) {
+        if (entry.page.IsSet() && !entry.page.IsDead()) SetAside(entry);
         if (entry.storedPosition >= 0) positions.push_back(entry.storedPosition);
     }
     RemoveStored(std::move(positions));
     // Those who hold such a slice would hold its page beyond the document's end.
     for (const GrRDBPageSliceEntry& entry : removed) {
         if (entry.slice && entry.slice->GetRefCount() > 1) entry.slice->UpdatePage(nullptr);
+    }
+}
+
+// Those who hold the slice keep one that the database knows no more.
+void GrRDBPageSliceCache::SetAside(GrRDBPageSliceEntry& entry) {
+    GrRDBPageSliceEntry kept = entry;
+    const GSharedObject<GrRDBSlicePage> slice = std::exchange(kept.slice, nullptr);
+    const GAObject stored = slice ? slice->WriteToPDF(GetStored().GetDoc()) : stored_.Get(entry.storedPosition);
+    if (slice) {
+        kept.showsEdits |= slice->ShowsEdits();
+        kept.storedPageIndex = slice->GetPageIndex();
+    }
+    setAside_.insert_or_assign(entry.page, std::pair(kept, stored));
+}
+
+void GrRDBPageSliceCache::BringBack(const FindPlace& findPlace) {
+    for (auto gone = setAside_.begin(); gone != setAside_.end();) {
+        const int32_t place = findPlace(gone->first);
+        if (place < 0 || entries_.contains(place)) {
+            ++gone;
+            continue;
+        }
+        auto& [entry, stored] = gone->second;
+        entry.storedPosition = GetStored().GetCount();
+        stored_.Append(stored);
+        knownPages_.insert(entry.page);
+        entries_.emplace(place, entry);
+        gone = setAside_.erase(gone);
     }
 }
 
@@ -246,7 +346,7 @@ void GrRDBPageSliceCache::RemoveStored(std::vector<int32_t> positions) {
 void GrRDBPageSliceCache::InsertPages(int32_t first, int32_t last) {
     const int64_t count = std::max<int64_t>(int64_t{last} - first + 1, 0);
     MoveEntries([=](int32_t index, GrRDBPageSliceEntry&) { return index >= first ? GToInt32(index + count) : index; });
-    Bind();
+    FindPages();
 }
 
 void GrRDBPageSliceCache::DeletePages(int32_t first, int32_t last) {
@@ -255,7 +355,7 @@ void GrRDBPageSliceCache::DeletePages(int32_t first, int32_t last) {
         if (index >= first && index <= last) return std::nullopt;
         return index > last ? GToInt32(index - count) : index;
     });
-    Bind();
+    FindPages();
 }
 
 // A broken tree may have one dictionary at several places. Mending it gives the later ones copies, and leaves them
@@ -269,7 +369,7 @@ void GrRDBPageSliceCache::FollowPageTree() {
         MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) -> std::optional<int32_t> {
             if (!entry.page.IsSet() || entry.page.IsDead() || !met.insert(entry.page).second) {
                 entry.page = places.Get(index);
-                return index;
+                return entry.page.IsSet() ? std::optional(index) : std::nullopt;
             }
             const int32_t place = places.Find(entry.page);
             if (place < 0) return std::nullopt;
@@ -294,8 +394,14 @@ void GrRDBPageSliceCache::OnMessage(int32_t, const GADocInsertPagesMessage& mess
     if (IsOurs(message.doc)) FollowPageTree();
 }
 
-void GrRDBPageSliceCache::OnMessage(int32_t, const GPair<GODocument*, long>& message) {
-    if (IsOurs(message.first->GetGADoc())) FollowPageTree();
+void GrRDBPageSliceCache::OnMessage(int32_t id, const GPair<GODocument*, long>& message) {
+    GODocument& document = *message.first;
+    if (!IsOurs(document.GetGADoc())) return;
+    FollowPageTree();
+    if (id != GOSignalDidInsertPage || setAside_.empty()) return;
+    const int32_t place = document.ToPDFIndex(GToInt32(message.second));
+    const GSharedObject<GOPage> inserted = document.LoadPage(place);
+    BringBack([&](const GADict& page) { return inserted && inserted->GetPageDict() == page ? place : -1; });
 }
 
 void GrRDBPageSliceCache::OnMessage(int32_t, const GSharedObject<GOPage>& page) {
@@ -308,8 +414,12 @@ void GrRDBPageSliceCache::OnMessage(int32_t, GODocument* const& document) {
     });
 }
 
-void GrRDBPageSliceCache::OnMessage(int32_t, const GADoc& doc) {
+void GrRDBPageSliceCache::OnMessage(int32_t id, const GADoc& doc) {
     if (!IsOurs(doc)) return;
     FollowPageTree();
+    if (id != GASignalReleaseCaches && !setAside_.empty()) {
+        GOPagePlaces places(doc.GetCatalog().GetDict(GNameKey("Pages")));
+        BringBack([&](const GADict& page) { return places.Find(page); });
+    }
     streamHashes_.clear();
 }

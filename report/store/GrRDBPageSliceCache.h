@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -19,7 +20,9 @@ class GODocument;
 // What the cache knows of one page.
 struct GrRDBPageSliceEntry {
     GSharedObject<GrRDBSlicePage> slice;  // null while it is only stored
-    GADict page;                          // not set without a document, or when that has no such page
+    GADict page;                          // not set without a document
+    bool isDoubtful = false;              // the page may show something else than the findings say
+    bool showsEdits = false;              // GrRDBSlicePage::ShowsEdits, while that is only stored
     int32_t storedPosition = -1;
     // What the stored copy was made of.
     int32_t storedPageIndex = -1;
@@ -33,7 +36,12 @@ struct GrRDBPageSliceEntry {
 // else holds the page, when the page changes, and before its document is saved, undone or destroyed.
 //
 // Places: an entry knows its page's dictionary, and after every change of the page tree it moves to where that stands
-// now. So index maps, undo and mended trees need no arithmetic. The entries of pages that are gone go too.
+// now. So index maps, undo and mended trees need no arithmetic. The entries of pages that are gone are set aside: an
+// undo, or whoever moves a page, may bring these back. When the document closes, every page is again where the file has
+// it.
+//
+// Contents: pages may have changed since their findings were made, when the document was closed, or saved without the
+// edits that were checked. They are compared when somebody asks for their slices.
 class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
                             public GReceiver<GADocInsertPagesMessage>,
                             public GReceiver<GPair<GODocument*, long>>,
@@ -49,14 +57,18 @@ class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
     // Null when nothing is known of the page.
     GSharedObject<GrRDBSlicePage> Get(int32_t pageIndex);
     GSharedObject<GrRDBSlicePage> GetOrCreate(GOPage& page);
+    // See GrRDBSlicePage; does nothing for a page without a slice.
+    void EndWalk(GOPage& page, bool isParsed);
     // Ascending.
     std::vector<int32_t> GetPageIndices();
     size_t GetLoadedCount() const { return loaded_.size(); }
 
     // After the owner got another base. Loaded slices whose page differs from the base's are dropped.
     void Relink();
-    // When the owner has got a document, or that has new objects; and before the owner lets go of it.
+    // When the owner has got a document; when that has saved, which gives it new objects; and before the owner lets go
+    // of it.
     void Bind();
+    void Rebind();
     void Unbind();
     // For changes of the page tree that the cache can't see for itself.
     void InsertPages(int32_t first, int32_t last);
@@ -89,19 +101,31 @@ class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
     GSharedObject<GrRDBSlicePage> FindBase(int32_t pageIndex) const;
     GSharedObject<GrRDBSlicePage> GetLoaded(int32_t pageIndex);
     GSharedObject<GrRDBSlicePage> Create(GOPage& page);
+    bool Has(GOPage& page);
     void Unload(int32_t pageIndex);
     void ReleasePages(const std::function<bool(GrRDBSlicePage&)>& shallRelease);
 
+    void FindPages();
+    void RememberPlaces();
     void FollowPageTree();
+    // Answers the place that a page has again, or a negative one.
+    using FindPlace = std::function<int32_t(const GADict&)>;
+    void BringBack(const FindPlace& findPlace);
     // Answers an entry's new index, or nothing to remove it.
     using Move = std::function<std::optional<int32_t>(int32_t, GrRDBPageSliceEntry&)>;
     void MoveEntries(const Move& move);
+    void SetAside(GrRDBPageSliceEntry& entry);
+    GAArray& GetStored();
     void RemoveStored(std::vector<int32_t> positions);
 
     GrRDBSliceDoc& owner_;
     Entries entries_;
     std::set<int32_t> loaded_;
     std::unordered_set<GAObject, GAObjectIdentityHash> knownPages_;
+    // Of pages that are gone: the entries, without their slices, and these as they are stored.
+    std::unordered_map<GADict, std::pair<GrRDBPageSliceEntry, GAObject>, GAObjectIdentityHash> setAside_;
+    // Where the file has its pages.
+    std::unordered_map<GADict, int32_t, GAObjectIdentityHash> savedPlaces_;
     GAArray stored_;
     GOStreamHashes streamHashes_;
 };

@@ -78,7 +78,7 @@ void GrRDBSliceDoc::OnMessage(int32_t, const GADocDidSaveMessage& message) {
     if (!document_.IsSet() || message.doc != document_) return;
     RememberDocument();
     database_.EnterSliceDoc(*this);
-    pages_.Bind();
+    pages_.Rebind();
 }
 
 void GrRDBSliceDoc::SetBase(GrRDBSliceDoc* base) {

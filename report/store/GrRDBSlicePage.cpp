@@ -68,6 +68,14 @@ bool GrRDBSlicePage::HasChangedContent() const {
     return page_ && page_->GetParsedContent() && page_->GetParsedContent()->IsChanged();
 }
 
+static uint32_t CountChanges(const GOPage& page) {
+    return page.GetParsedContent() ? page.GetParsedContent()->GetChangeCount() : 0;
+}
+
+bool GrRDBSlicePage::HasChangedSinceSigning() const {
+    return signature_ && page_ && signedChanges_ != CountChanges(*page_);
+}
+
 // Empty for a page that was taken away before it could be looked at.
 GOPageSignature GrRDBSlicePage::ComputeSignature(GOPage* page) const {
     GOPageSignature signature;
@@ -78,9 +86,16 @@ GOPageSignature GrRDBSlicePage::ComputeSignature(GOPage* page) const {
     return signature;
 }
 
+GOPageSignature GrRDBSlicePage::Sign() {
+    GOPageSignature signature = ComputeSignature(page_.Get());
+    signedChanges_ = page_ ? CountChanges(*page_) : 0;
+    showsEdits_ = HasChangedContent();
+    return signature;
+}
+
 const GOPageSignature& GrRDBSlicePage::GetSignature() {
     if (!signature_) {
-        signature_ = ComputeSignature(page_.Get());
+        signature_ = Sign();
     } else if (isStale_ && page_) {
         RenewSignature();
     }
@@ -103,7 +118,7 @@ const GArray<int32_t>& GrRDBSlicePage::GetAnnotSignature() {
 }
 
 void GrRDBSlicePage::RenewSignature() {
-    GOPageSignature fresh = ComputeSignature(page_.Get());
+    GOPageSignature fresh = Sign();
     isStale_ = false;
     const bool isSame = signature_->Compare(fresh);
     signature_ = std::move(fresh);
@@ -144,10 +159,16 @@ void GrRDBSlicePage::UpdatePage(GOPage* page) {
     }
 }
 
+void GrRDBSlicePage::EndWalk(bool isParsed) {
+    if (HasChangedSinceSigning()) isStale_ = true;
+    if (isParsed) Finish();
+}
+
 // IDs are resolved first: an object that was logged before and after an earlier finish is then one object again.
 bool GrRDBSlicePage::Finish() {
+    if (IsChanged() && HasChangedSinceSigning()) isStale_ = true;
+    if (isStale_) GetSignature();
     if (!IsChanged()) return false;
-    if (signature_ && HasChangedContent()) isStale_ = true;
     GetSignature();
     GetAnnotSignature();
     {
@@ -158,6 +179,18 @@ bool GrRDBSlicePage::Finish() {
     SetChanged(false);
     ++revision_;
     return true;
+}
+
+void GrRDBSlicePage::CompareWith(GOPage& page) {
+    showsEdits_ = false;
+    GOPageSignature shown = ComputeSignature(&page);
+    if (GetSignature().Compare(shown)) return;
+    shown.ForgetObjects();
+    signature_ = std::move(shown);
+    annotationKinds_ = GetAnnotationKinds(page);
+    for (const auto& record : records_->GetRecords()) record->RemoveAllIDs();
+    ++revision_;
+    SetBase(base_);
 }
 
 // The base's records lead on to those of its own bases, so the first of the line has to match as well.

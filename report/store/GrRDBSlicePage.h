@@ -43,8 +43,16 @@ class GrRDBSlicePage : public GRefCount, public GrRecordCollectionParent {
     // something else than the signature says, the findings for its content objects go: at once, or for a page that is
     // being walked, when it is finished.
     void UpdatePage(GOPage* page);
+    // A check has walked the page. Earlier findings for content that was changed since go, and what the check has found
+    // is finished before anybody can change the page. Without isParsed that waits for a later walk, since signing would
+    // parse what is yet to be visited.
+    void EndWalk(bool isParsed);
     // Resolves and cleans what was logged since the last time. False when there was nothing.
     bool Finish();
+    // For an unbound slice: all findings go when this page shows something else than the one that they were found on.
+    void CompareWith(GOPage& page);
+    // Whether the findings are those of edits that the page loses with its document's next save.
+    bool ShowsEdits() const { return showsEdits_; }
 
     // The same page in the base database; may be null. False when it shows something else: nothing carries over then.
     bool SetBase(GSharedObject<GrRDBSlicePage> base);
@@ -61,6 +69,8 @@ class GrRDBSlicePage : public GRefCount, public GrRecordCollectionParent {
 
     bool IsBeingWalked() const;
     bool HasChangedContent() const;
+    bool HasChangedSinceSigning() const;
+    GOPageSignature Sign();
     GOPageSignature ComputeSignature(GOPage* page) const;
     void RenewSignature();
     void Unbind();
@@ -75,6 +85,8 @@ class GrRDBSlicePage : public GRefCount, public GrRecordCollectionParent {
     int32_t pageIndex_ = -1;
     std::optional<GOPageSignature> signature_;
     bool isStale_ = false;  // the signature is yet to be compared with the page
+    bool showsEdits_ = false;
+    uint32_t signedChanges_ = 0;  // how often the content had been changed when it was signed
     std::optional<GArray<int32_t>> annotationKinds_;
     GSharedObject<GrRDBSlicePage> base_;
     std::unique_ptr<GrRecordCollection> records_;

@@ -3,11 +3,15 @@
 #include <ranges>
 
 #include "foundation/messages/GException.h"
+#include "model/content/processing/GOProcessingStrategy.h"
+#include "model/document/GODocument.h"
+#include "model/document/pages/GOPage.h"
 #include "platform/files/GPathName.h"
 #include "report/logging/GrDefaultLogging.h"
 #include "report/store/GrRDBSliceDoc.h"
 #include "report/texts/GrMessages.h"
 #include "report/values/GrSimpleValues.h"
+#include "visitors/GOVisitor.h"
 
 GrReportDatabase::GrReportDatabase(GrReportDatabase* base)
     : GrRecordCollectionParent(nullptr), base_(base), copies_(*this), pool_(*this), records_(*this) {
@@ -30,7 +34,7 @@ GrRDBSliceDoc* GrReportDatabase::FindSlice(const GBuffer& first, const GBuffer& 
     if (!first.IsEmpty() || !second.IsEmpty()) {
         GrRDBSliceDoc* const* found = slicesByID_.Find(first + second);
         if (!found) found = slicesByID_.Find(first);
-        return found ? *found : nullptr;
+        if (found) return *found;
     }
     if (path.IsEmpty()) return nullptr;
     for (auto slice = slices_.rbegin(); slice != slices_.rend(); ++slice) {
@@ -39,15 +43,22 @@ GrRDBSliceDoc* GrReportDatabase::FindSlice(const GBuffer& first, const GBuffer& 
     return nullptr;
 }
 
-GrRDBSliceDoc& GrReportDatabase::GetSliceDoc(const GADoc& doc) {
+// Found by its path, the slice may get its first identifiers here.
+GrRDBSliceDoc* GrReportDatabase::FindSliceDoc(const GADoc& doc) {
     doc.RequireObjectFactory();
-    if (GrRDBSliceDoc* bound = FindBoundSlice(doc)) return *bound;
+    if (GrRDBSliceDoc* bound = FindBoundSlice(doc)) return bound;
     GBuffer first, second;
     GrGetDocumentIDs(doc, first, second);
     GrRDBSliceDoc* known = FindSlice(first, second, doc.GetPathName());
-    if (!known) return AddSliceDoc(std::make_unique<GrRDBSliceDoc>(doc, *this));
+    if (!known) return nullptr;
     known->SetDocument(doc);
-    return *known;
+    EnterSliceDoc(*known);
+    return known;
+}
+
+GrRDBSliceDoc& GrReportDatabase::GetSliceDoc(const GADoc& doc) {
+    GrRDBSliceDoc* known = FindSliceDoc(doc);
+    return known ? *known : AddSliceDoc(std::make_unique<GrRDBSliceDoc>(doc, *this));
 }
 
 GrRDBSliceDoc& GrReportDatabase::ReadSliceDoc(const GADict& stored) {
@@ -80,6 +91,14 @@ GrReportDatabase::CheckParts GrReportDatabase::CreateCheckParts(int32_t recordTy
     constants.SetValue(GNameKey("Category"), std::make_unique<GrValueBuffer>(GrRecordType::Name(recordType)));
     constants.SetValue(GNameKey("ActionID"), std::make_unique<GrValueNumber>(actionID));
     return {&pool_.CreateContext(), &constants};
+}
+
+void GrReportDatabase::EndWalk(GOVisitor& visitor, GOPage& page) {
+    auto* const check = dynamic_cast<GrDefaultLogging*>(&visitor);
+    if (!check || !check->IsLogging()) return;
+    GrRDBSliceDoc* const slice = FindSliceDoc(page.GetDocument().GetGADoc());
+    const bool isParsed = page.GetParsedContent() && visitor.GetProcessingStrategy().WantsClass(GOType::FormContent);
+    if (slice) slice->GetPageSlices().EndWalk(page, isParsed);
 }
 
 void GrReportDatabase::LogFailure(GrDefaultLogging& logging, const GException& failure) {

@@ -12,6 +12,8 @@
 #include "report/store/GrCopies.h"
 
 class GException;
+class GOPage;
+class GOVisitor;
 class GPathName;
 class GrDefaultLogging;
 class GrRDBSliceDoc;
@@ -27,8 +29,10 @@ class GrRDBSliceDoc;
 // It has a slice for each document, that a slice for each page, and each of the three has records of its own. Checked
 // documents may be changed, saved and closed at any time. The database must go before the object model is stopped.
 //
-// A database may have a base, the results of an earlier run, which must outlive it. Records are linked to those of the
-// base where check, document and the page's content are the same.
+// Each run wants a new database, with that of the run before as its base, which must outlive it. Records are linked to
+// those of the base where check, document and the page's content are the same. In one database, a later check takes
+// back only what was found in content that has changed, and not what a check with other settings, or a page's boxes and
+// annotations, were the cause of.
 class GrReportDatabase : public GrRecordCollectionParent {
   public:
     explicit GrReportDatabase(GrReportDatabase* base = nullptr);
@@ -42,7 +46,8 @@ class GrReportDatabase : public GrRecordCollectionParent {
     int32_t GetUniqueID() const { return id_.GetValue(); }
 
     // The slice of an open document, bound to it; made when there is none. Documents are told by their identifiers,
-    // else by the first of them, and those without any by their paths.
+    // else by the first of them, and those without any by their paths. So are those that had none yet when they were
+    // checked.
     GrRDBSliceDoc& GetSliceDoc(const GADoc& doc);
     // Takes in what GrRDBSliceDoc::WriteToPDF wrote, as a slice that is bound to no document yet and needs the stored
     // objects no longer. When they are damaged it throws, and no slice is added.
@@ -73,11 +78,14 @@ class GrReportDatabase : public GrRecordCollectionParent {
     // Logs "ErrorCode" and "ErrorMessage" for the object that is being visited. All failures of one action share their
     // context and constants.
     virtual void LogFailure(GrDefaultLogging& logging, const GException& failure);
+    // The visitor has come to the end of the page. If it is a check, what isn't found any more goes.
+    virtual void EndWalk(GOVisitor& visitor, GOPage& page);
 
   private:
     friend class GrCurrentScope;
 
     GrRDBSliceDoc* FindBoundSlice(const GADoc& doc);
+    GrRDBSliceDoc* FindSliceDoc(const GADoc& doc);
     GrRDBSliceDoc* FindSlice(const GBuffer& first, const GBuffer& second, const GPathName& path) const;
 
     static constinit inline GrReportDatabase* current_ = nullptr;

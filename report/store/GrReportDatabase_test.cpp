@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <fstream>
 #include <numeric>
 
 #include "model/content/elements/GOContent.h"
@@ -225,13 +226,11 @@ TEST_F(GrReportDatabaseTest, SlicesGoByPlacesInTheTreeUnderAnIndexMap) {
         int32_t ToDocumentIndex(int32_t place) const override { return place + 10; }
     } map;
     const GTestFile file(MakeNumberedPages(3));
-    {
-        GODocument document(file.GetPath());
-        document.SetPageIndexMap(&map);
-        for (int32_t index : {10, 11, 12}) check_.CheckPage(database_, *document.GetPage(index));
-        document.DeletePage(11);
-        document.InsertNewPage(10, {0, 0, 9, 9});
-    }
+    GODocument document(file.GetPath());
+    document.SetPageIndexMap(&map);
+    for (int32_t index : {10, 11, 12}) check_.CheckPage(database_, *document.GetPage(index));
+    document.DeletePage(11);
+    document.InsertNewPage(10, {0, 0, 9, 9});
     EXPECT_EQ(GetOrigins(*database_.GetSliceDocs()[0]), (Origins{{1, 0}, {2, 2}}));
 }
 
@@ -254,6 +253,80 @@ TEST_F(GrReportDatabaseTest, AChangedPageKeepsItsFindingsUntilItIsCheckedAgain) 
     check_.CheckDocument(database_, *document);
     EXPECT_THAT(GrPrint(GrTestTarget().Write(slice)),
                 HasSubstr("/Size [<</IDs [0] /Value <</Type /WithUnit /Value 0.2>>>>]"));
+}
+
+TEST_F(GrReportDatabaseTest, FindingsStayWithTheirPagesWhateverBecomesOfTheDocument) {
+    const GTestFile file(MakeNumberedPages(4));
+    GrRDBSliceDoc* slice;
+    {
+        GODocument document(file.GetPath());
+        slice = &check_.CheckDocument(database_, document);
+        const int32_t step = document.BeginUndoStep();
+        const GSharedObject<GOPage> moved = document.GetPage(0);
+        document.DeletePage(0);
+        document.InsertPage(2, moved);
+        document.DeletePage(0);
+        EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 2}, {1, 0}, {2, 3}}));
+        document.Undo(step);
+        EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 0}, {1, 1}, {2, 2}, {3, 3}}));
+        document.Redo(step);
+        EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 2}, {1, 0}, {2, 3}}));
+        Save(document);
+        document.DeletePage(1);
+        document.InsertNewPage(0, {0, 0, 9, 9});
+    }
+    // What wasn't saved is lost, also for the report.
+    EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 2}, {1, 0}, {2, 3}}));
+    GODocument document(file.GetPath());
+    EXPECT_EQ(&database_.GetSliceDoc(document.GetGADoc()), slice);
+    EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 2}, {1, 0}, {2, 3}}));
+}
+
+TEST_F(GrReportDatabaseTest, ACheckThatFindsNothingTakesEarlierFindingsBack) {
+    GTestDocument document(GMakePageText("0.1 w 0 0 m 9 9 l S 0.2 w 0 0 m 8 8 l S"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    const auto getLine = [&](int32_t index) -> GOPath& {
+        return static_cast<GOPath&>(*page->GetContent()->GetAt(index));
+    };
+    GrRDBSliceDoc& slice = check_.CheckDocument(database_, *document);
+    getLine(0).SetLineWidth(1);
+    check_.CheckDocument(database_, *document);
+    EXPECT_EQ(GrCountFindings(slice), 1);
+    getLine(1).SetLineWidth(1);
+    check_.CheckDocument(database_, *document);
+    EXPECT_EQ(GrCountFindings(slice), 0);
+    // The save drops the edits, and with them what was found in them.
+    getLine(0).SetLineWidth(0.3);
+    check_.CheckDocument(database_, *document);
+    EXPECT_EQ(GrCountFindings(slice), 1);
+    Save(*document);
+    EXPECT_EQ(GrCountFindings(slice), 0);
+}
+
+TEST_F(GrReportDatabaseTest, AReportIsFoundAgainAfterItsDocumentGotIdentifiers) {
+    const GTestFile file(MakeNumberedPages(2));
+    GrRDBSliceDoc& slice = Check(file, database_);
+    {
+        GODocument document(file.GetPath());
+        Save(document);
+    }
+    for (int opening = 0; opening < 2; ++opening) {
+        const GODocument document(file.GetPath());
+        EXPECT_EQ(&database_.GetSliceDoc(document.GetGADoc()), &slice);
+    }
+    EXPECT_EQ(GrCountFindings(slice), 2);
+}
+
+TEST_F(GrReportDatabaseTest, AnotherContentAtThePlaceOfAPageHasNoFindings) {
+    const auto makeFile = [](const char* width) {
+        return GMakeTestPdf(GMakePageText(width + std::string(" w 0 0 m 9 9 l S")));
+    };
+    const GTestFile file(makeFile("0.1"));
+    GrRDBSliceDoc& slice = Check(file, database_);
+    std::ofstream(file.GetSystemPath()) << makeFile("0.2");
+    GODocument document(file.GetPath());
+    EXPECT_EQ(GrCountFindings(slice), 1);
+    EXPECT_EQ(GrCountFindings(database_.GetSliceDoc(document.GetGADoc())), 0);
 }
 
 TEST_F(GrReportDatabaseTest, ABaseCarriesOverToUnchangedPagesOnly) {

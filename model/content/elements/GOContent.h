@@ -50,9 +50,14 @@ class GOContent : public GOObject {
     GOContentObject* GetCurrent() const;
 
     // A content remembers that it has to be written back, except while tracking is suspended. Suspending doesn't nest.
-    virtual void MarkChanged() { changed_ = changed_ || tracking_; }
+    virtual void MarkChanged() {
+        changed_ = changed_ || tracking_;
+        changeCount_ += tracking_;
+    }
     void ClearChanged() { changed_ = false; }
     bool IsChanged() const { return changed_; }
+    // Tells whether anything was changed in between.
+    uint32_t GetChangeCount() const { return changeCount_; }
     void SuspendChangeTracking() { tracking_ = false; }
     void ResumeChangeTracking() { tracking_ = true; }
 
@@ -91,6 +96,7 @@ class GOContent : public GOObject {
     Self self_{GMakeShared<GOContentLink>(this)};
     GOContainer* owner_;
     const Children::Iterator* innermostWalk_ = nullptr;
+    uint32_t changeCount_ = 0;
     bool changed_ = false;
     bool tracking_ = true;
     bool complete_ = true;

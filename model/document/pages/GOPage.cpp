@@ -27,6 +27,7 @@
 #include "model/interactive/GOAnnotation.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
+#include "report/store/GrReportDatabase.h"
 #include "visitors/GOPageSignature.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -214,6 +215,9 @@ void GOPage::Accept(GOVisitor& visitor) {
         GProgressStep step(0.05);
         visitor.EndPage(*this);
     });
+    if (GrReportDatabase* database = GrReportDatabase::Current()) {
+        GOGuardVisit(visitor, [&] { database->EndWalk(visitor, *this); });
+    }
 }
 
 // A failed parse leaves what was read before it, which is visited like any other content: it is what the page shows.
