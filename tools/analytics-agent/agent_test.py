@@ -101,9 +101,9 @@ class AgentTest(unittest.TestCase):
         self.service.close()
         self.folder.cleanup()
 
-    def start_agent(self, certificate=None):
+    def start_agent(self, certificate=None, **options):
         environment = dict(os.environ, SSL_CERT_FILE=certificate or self.certificate, no_proxy="127.0.0.1")
-        agent = subprocess.Popen([AGENT], env=environment)
+        agent = subprocess.Popen([AGENT], env=environment, **options)
         self.agents.append(agent)
         return agent
 
@@ -218,6 +218,20 @@ class AgentTest(unittest.TestCase):
         self.post(agent, QUIT)
         self.assert_ends_well(agent)
         self.assertEqual(self.service.names(), ["302", "404", "500", "while down"])
+
+    def test_leaves_nothing_behind_after_a_signal(self):
+        def reset_signals():
+            for number in signal.SIGINT, signal.SIGHUP:
+                signal.signal(number, signal.SIG_DFL)
+
+        for number in signal.SIGTERM, signal.SIGINT, signal.SIGHUP:
+            agent = self.start_agent(preexec_fn=reset_signals)
+            self.post(agent, *self.opening(), (EVENT, f'"a" "{number}"'))
+            mailbox, = glob.glob(f"/dev/shm/TesShDP{agent.pid}MQ*")
+            self.wait_for(lambda: self.is_empty(mailbox))
+            agent.send_signal(number)
+            self.assert_ends_well(agent)
+        self.assertEqual(self.service.names(), ["1", "15", "2"])
 
     def test_loses_and_doubles_nothing_when_killed(self):
         """A host knows by an empty mailbox that its events were taken. The agent dies while it sends them."""

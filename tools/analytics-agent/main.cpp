@@ -1,18 +1,30 @@
 // analytics-agent: passes the host program's usage events on to an analytics service. The host starts it, finds its
 // mailbox in the registry by its process id and posts messages (GsaaIPCReceiver.h). It ends with 0 when the host says
-// so and with 1 after a failure. When the host dies without a word, it stays.
+// so, or a signal does, and with 1 after a failure. When the host dies without a word, it stays.
 
 #include <csignal>
 
 #include "foundation/GFoundation.h"
 #include "foundation/signals/GSignal.h"
-#include "platform/GPlatform.h"
 #include "tools/analytics-agent/GsaQueueClient.h"
 #include "tools/analytics-agent/GsaaIPCReceiver.h"
 
 namespace {
 
-constexpr int32_t kMillisecondsBetweenTicks = 50;
+constexpr timespec kBetweenTicks = {.tv_sec = 0, .tv_nsec = 50'000'000};
+
+// Signals that end a program would leave its shared memory behind, and other users' agents out. So they wait until the
+// loop takes them. Those that the host has turned off, as nohup does, stay so.
+sigset_t HoldBackSignals() {
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int id : {SIGTERM, SIGINT, SIGHUP}) {
+        struct sigaction action;
+        if (sigaction(id, nullptr, &action) == 0 && action.sa_handler != SIG_IGN) sigaddset(&signals, id);
+    }
+    sigprocmask(SIG_BLOCK, &signals, nullptr);
+    return signals;
+}
 
 bool GsaInitFoundation() {
     return GFoundationInit();
@@ -22,13 +34,13 @@ void GsaTerminateFoundation() {
     GFoundationTerminate();
 }
 
-void RunReceiveLoop() {
+void RunReceiveLoop(const sigset_t& signals) {
     bool isRunning = true;
     GsaaIPCReceiver receiver(&isRunning, [] { return std::make_unique<GsaQueueClient>(); });
     while (isRunning) {
         GSignal<GEmptyMessage>::Get(kSignalIdle).Send({});
         GSignal<GEmptyMessage>::Get(kSignalTick).Send({});
-        GSleepMilliseconds(kMillisecondsBetweenTicks);
+        if (sigtimedwait(&signals, nullptr, &kBetweenTicks) > 0) isRunning = false;
     }
 }
 
@@ -37,10 +49,11 @@ void RunReceiveLoop() {
 int main() {
     // A service may hang up at any moment.
     std::signal(SIGPIPE, SIG_IGN);
+    const sigset_t signals = HoldBackSignals();
     int code = 1;
     try {
         if (GsaInitFoundation()) {
-            RunReceiveLoop();
+            RunReceiveLoop(signals);
             code = 0;
         }
     } catch (...) {
