@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sqlite3.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -28,8 +29,7 @@ constexpr const char* kSetUp[] = {
 // 100,000 events are years of use, and some 20 MB.
 constexpr const char* kAdd =
     "INSERT INTO events (product, time, category, name, value, properties)"
-    " SELECT ?1, unixepoch(), ?2, ?3, ?4,"
-    " CASE ?5 WHEN 'all' THEN (SELECT json_group_object(position, value) FROM properties) ELSE '{}' END"
+    " SELECT ?1, unixepoch(), ?2, ?3, ?4, ?5"
     " WHERE coalesce((SELECT max(id) FROM events) - (SELECT min(id) FROM events), 0) < 100000";
 
 // The oldest events, as far as they are of one product: at most 1000, and none more once there is a megabyte.
@@ -49,11 +49,32 @@ void Remove(const std::string& path) {
     for (const char* suffix : {"", "-wal", "-shm"}) unlink((path + suffix).c_str());
 }
 
-// SQLite gives its other files the same permissions.
+// In a folder that others may write to, a file of theirs lies in wait for what will be written.
+bool IsOwn(const struct stat& file) {
+    return S_ISREG(file.st_mode) && file.st_uid == geteuid();
+}
+
+int OpenPrivateFile(const std::string& path) {
+    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+    struct stat status;
+    if (file < 0 || (fstat(file, &status) == 0 && IsOwn(status))) return file;
+    close(file);
+    return -1;
+}
+
+// SQLite gives its other files the permissions of the first.
 bool CreatePrivateFile(const std::string& path) {
-    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    const int file = OpenPrivateFile(path);
     if (file >= 0) close(file);
     return file >= 0;
+}
+
+bool HasForeignFile(const std::string& path) {
+    for (const char* suffix : {"", "-wal", "-shm", "-journal"}) {
+        struct stat status;
+        if (lstat((path + suffix).c_str(), &status) == 0 && !IsOwn(status)) return true;
+    }
+    return false;
 }
 
 // Texts cut in the middle of a character may end with half a surrogate pair. No JSON may hold one, and a service that
@@ -72,11 +93,7 @@ void GsaEventQueue::Closer::operator()(sqlite3* database) const {
 }
 
 GsaEventQueue::GsaEventQueue(const std::string& folder, Arguments product) {
-    std::error_code ignored;
-    if (!folder.empty()) std::filesystem::create_directories(folder, ignored);
-    folder_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    const std::string path = folder + "/events.sqlite";
-    if (folder_ < 0 || !CreatePrivateFile(path) || !Open(path)) Open(":memory:");
+    if (folder.empty() || !OpenIn(folder)) Open(":memory:");
     product_ =
         Ask("SELECT json_object('identifier', ?1, 'version', ?2, 'build', ?3, 'edition', ?4, 'language', ?5,"
             " 'multiSession', json(?6))",
@@ -84,7 +101,19 @@ GsaEventQueue::GsaEventQueue(const std::string& folder, Arguments product) {
 }
 
 GsaEventQueue::~GsaEventQueue() {
-    if (folder_ >= 0) close(folder_);
+    if (turn_ >= 0) close(turn_);
+}
+
+// The turn has a file of its own: SQLite locks the other in its own way, and replaces it when it is damaged.
+bool GsaEventQueue::OpenIn(const std::string& folder) {
+    std::error_code ignored;
+    std::filesystem::create_directories(folder, ignored);
+    const int turn = OpenPrivateFile(folder + "/events.turn");
+    if (turn < 0) return false;
+    const std::string path = folder + "/events.sqlite";
+    const bool isOpen = CreatePrivateFile(path) && !HasForeignFile(path) && Open(path) && !HasForeignFile(path);
+    isOpen ? turn_ = turn : close(turn);
+    return isOpen;
 }
 
 // A damaged file can't be read by anybody any more, so a new one takes its place.
@@ -137,7 +166,11 @@ void GsaEventQueue::SetProperty(int32_t index, const std::string& value) {
 }
 
 void GsaEventQueue::Add(const std::string& name, const std::string& category, double value, bool withProperties) {
-    Run(kAdd, {product_, category, name, std::to_string(value), withProperties ? "all" : "none"});
+    const std::string properties =
+        withProperties ? Ask("SELECT json_group_object(position, value) FROM properties") : "{}";
+    const std::string number = std::to_string(value);
+    const Arguments event = {product_, category, name, number, properties};
+    Run(kAdd, event);
 }
 
 void GsaEventQueue::ForgetEvents() {
@@ -151,11 +184,11 @@ void GsaEventQueue::ForgetProperties() {
 }
 
 bool GsaEventQueue::TakeTurn() {
-    return folder_ < 0 || flock(folder_, LOCK_EX | LOCK_NB) == 0;
+    return turn_ < 0 || flock(turn_, LOCK_EX | LOCK_NB) == 0;
 }
 
 void GsaEventQueue::EndTurn() {
-    if (folder_ >= 0) flock(folder_, LOCK_UN);
+    if (turn_ >= 0) flock(turn_, LOCK_UN);
 }
 
 std::optional<GsaEventQueue::Batch> GsaEventQueue::GetNextBatch() {

@@ -18,7 +18,8 @@ struct sqlite3;
 // the same until the service has confirmed it. Whoever sends it again, after a lost answer or a crash, sends the same
 // events under the same key, so that the service can tell a repetition.
 //
-// Several processes may share a folder. All of them may add; only the one that holds the turn may send.
+// Several processes may share a folder. All of them may add; only the one that holds the turn may send. Other users may
+// have the folder too, but nothing of theirs in it is ever used.
 //
 // The queue holds nothing that must not be sent: when the user's choice narrows, it forgets at once what went too far.
 class GsaEventQueue : GNonCopyable {
@@ -52,6 +53,7 @@ class GsaEventQueue : GNonCopyable {
         void operator()(sqlite3* database) const;
     };
 
+    bool OpenIn(const std::string& folder);
     bool Open(const std::string& path);
     std::string CreateBatch();
     bool Run(const char* sql, Arguments arguments = {}) { return Execute(sql, arguments, nullptr); }
@@ -61,5 +63,5 @@ class GsaEventQueue : GNonCopyable {
 
     std::unique_ptr<sqlite3, Closer> database_;
     std::string product_;
-    int folder_ = -1;
+    int turn_ = -1;  // the locked file; none for a queue in memory
 };

@@ -5,6 +5,7 @@ agent_test.py FOLDER: the folder holds analytics-agent and post-messages. The va
 """
 
 import collections
+import fcntl
 import glob
 import gzip
 import http.server
@@ -218,6 +219,25 @@ class AgentTest(unittest.TestCase):
         self.post(agent, QUIT)
         self.assert_ends_well(agent)
         self.assertEqual(self.service.names(), ["302", "404", "500", "while down"])
+
+    def test_heeds_no_files_or_locks_of_others(self):
+        os.makedirs(self.storage)
+        lock = os.open(self.storage, os.O_RDONLY)
+        fcntl.flock(lock, fcntl.LOCK_EX)
+        self.run_session((EVENT, '"a" "locked"'))
+        os.close(lock)
+        self.assertEqual(self.service.names(), ["locked"])
+        if os.geteuid() != 0:
+            self.skipTest("only root can give files away")
+        for suffix in "", "-wal":
+            self.storage += "/next"
+            os.makedirs(self.storage)
+            path = self.storage + "/events.sqlite" + suffix
+            open(path, "w").close()
+            os.chown(path, 65534, 65534)
+            self.run_session((EVENT, f'"a" "beside {suffix}"'))
+            self.assertEqual(os.stat(path).st_size, 0)
+        self.assertEqual(self.service.names(), ["beside ", "beside -wal", "locked"])
 
     def test_leaves_nothing_behind_after_a_signal(self):
         def reset_signals():
