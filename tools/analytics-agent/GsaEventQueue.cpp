@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 
 namespace {
@@ -45,6 +46,11 @@ constexpr const char* kWriteBatch =
     " 'category', category, 'name', name, 'value', value, 'properties', json(properties))))"
     " FROM (SELECT * FROM events WHERE batch = ?1 ORDER BY id)";
 
+// Two batches in place of one, as each key stands for the same events for ever.
+constexpr const char* kSplitBatch =
+    "UPDATE events SET batch = CASE WHEN id <= (SELECT (min(id) + max(id)) / 2 FROM events WHERE batch = ?1)"
+    " THEN ?2 ELSE ?3 END WHERE batch = ?1";
+
 void Remove(const std::string& path) {
     for (const char* suffix : {"", "-wal", "-shm"}) unlink((path + suffix).c_str());
 }
@@ -77,8 +83,8 @@ bool HasForeignFile(const std::string& path) {
     return false;
 }
 
-// Texts cut in the middle of a character may end with half a surrogate pair. No JSON may hold one, and a service that
-// refuses a batch gets no other before it.
+// Texts cut in the middle of a character may end with half a surrogate pair. No JSON may hold one, and a service may
+// refuse the event for it.
 std::string ReplaceLoneSurrogates(std::string_view utf8) {
     std::string sound(utf8);
     for (size_t at = 0; (at = sound.find('\xED', at)) != sound.npos; at += 3)
@@ -200,12 +206,24 @@ std::optional<GsaEventQueue::Batch> GsaEventQueue::GetNextBatch() {
     return batch;
 }
 
+std::string GsaEventQueue::CreateKey() {
+    return Ask("SELECT lower(hex(randomblob(16)))");
+}
+
 std::string GsaEventQueue::CreateBatch() {
     if (Ask("SELECT id FROM events LIMIT 1").empty()) return {};
-    const std::string key = Ask("SELECT lower(hex(randomblob(16)))");
+    const std::string key = CreateKey();
     return Run(kChooseBatch, {key}) ? key : std::string();
+}
+
+int GsaEventQueue::CountEvents(const std::string& key) {
+    return std::atoi(Ask("SELECT count(*) FROM events WHERE batch = ?1", {key}).c_str());
 }
 
 bool GsaEventQueue::RemoveBatch(const std::string& key) {
     return Run("DELETE FROM events WHERE batch = ?1", {key});
+}
+
+bool GsaEventQueue::RefuseBatch(const std::string& key) {
+    return CountEvents(key) > 1 ? Run(kSplitBatch, {key, CreateKey(), CreateKey()}) : RemoveBatch(key);
 }

@@ -44,8 +44,10 @@ class GsaEventQueue : GNonCopyable {
         std::string json;
     };
     std::optional<Batch> GetNextBatch();
-    // False when the file can't be changed; the batch will be sent again then.
+    // Both answer false when the file can't be changed; the batch will be sent again then.
     bool RemoveBatch(const std::string& key);
+    // For a batch that the service will never take: parts of it come next, or it goes when it is a single event.
+    bool RefuseBatch(const std::string& key);
 
   private:
     using Arguments = std::initializer_list<std::string_view>;
@@ -55,7 +57,9 @@ class GsaEventQueue : GNonCopyable {
 
     bool OpenIn(const std::string& folder);
     bool Open(const std::string& path);
+    std::string CreateKey();
     std::string CreateBatch();
+    int CountEvents(const std::string& key);
     bool Run(const char* sql, Arguments arguments = {}) { return Execute(sql, arguments, nullptr); }
     // The first column of the first row, or nothing.
     std::string Ask(const char* sql, Arguments arguments = {});

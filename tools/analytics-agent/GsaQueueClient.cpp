@@ -68,7 +68,7 @@ void GsaQueueClient::Work(int milliseconds) {
         return;
     }
     const GsaUploader::State state = uploader_->Advance(milliseconds);
-    if (state != GsaUploader::State::Sending) FinishBatch(state == GsaUploader::State::Confirmed);
+    if (state != GsaUploader::State::Sending) FinishBatch(state);
 }
 
 void GsaQueueClient::SendNextBatch() {
@@ -88,9 +88,10 @@ void GsaQueueClient::SendNextBatch() {
     batch_ = batch->key;
 }
 
-void GsaQueueClient::FinishBatch(bool isConfirmed) {
+void GsaQueueClient::FinishBatch(GsaUploader::State state) {
     const std::string batch = std::exchange(batch_, {});
-    if (isConfirmed && queue_->RemoveBatch(batch)) {
+    using enum GsaUploader::State;
+    if ((state == Confirmed && queue_->RemoveBatch(batch)) || (state == Refused && queue_->RefuseBatch(batch))) {
         pause_ = seconds(0);
         nextTry_ = Clock::now();
         return;

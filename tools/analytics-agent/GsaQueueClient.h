@@ -11,7 +11,8 @@
 
 // Puts events into a queue on disk and sends them in batches while the program is idle (signal 100). What the service
 // hasn't confirmed stays in the queue and is sent again: after a pause that doubles with each failure, or by the next
-// client of the same folder.
+// client of the same folder. A refused batch is sent in ever smaller parts, so that only the event that it was refused
+// for is lost.
 class GsaQueueClient : public GsaClient, GReceiver<GEmptyMessage> {
   public:
     void Configure(const GsaClientConfiguration& configuration) override;
@@ -30,7 +31,7 @@ class GsaQueueClient : public GsaClient, GReceiver<GEmptyMessage> {
     // Goes on with sending, for so many milliseconds at most.
     void Work(int milliseconds);
     void SendNextBatch();
-    void FinishBatch(bool isConfirmed);
+    void FinishBatch(GsaUploader::State state);
     void StopSending();
 
     std::string serviceURL_;

@@ -86,6 +86,8 @@ GsaUploader::State GsaUploader::Advance(int milliseconds) {
     if (!message || message->msg != CURLMSG_DONE) return state_;
     long status = 0;
     curl_easy_getinfo(connection_->easy, CURLINFO_RESPONSE_CODE, &status);
-    const bool isConfirmed = message->data.result == CURLE_OK && status >= 200 && status < 300;
-    return state_ = isConfirmed ? State::Confirmed : State::Failed;
+    const bool isAnswered = message->data.result == CURLE_OK;
+    if (isAnswered && status >= 200 && status < 300) return state_ = State::Confirmed;
+    constexpr long kBadRequest = 400;
+    return state_ = isAnswered && status == kBadRequest ? State::Refused : State::Failed;
 }

@@ -30,7 +30,7 @@ class Service:
     """Confirms batches on a port of its own; the answer to a key that it knows adds no events."""
 
     def __init__(self, certificate, port=0):
-        self.status, self.delay = 200, 0
+        self.status, self.delay, self.refused = 200, 0, ""
         self.keys, self.batches = collections.Counter(), []
         service = self
 
@@ -55,6 +55,8 @@ class Service:
         threading.Thread(target=self.server.serve_forever, args=(0.02,), daemon=True).start()
 
     def take(self, key, body):
+        if any(event["name"] == self.refused for event in body["events"]):
+            return 400
         if self.status == 200 and not self.keys[key]:
             self.batches.append(body)
         if self.status == 200:
@@ -219,6 +221,13 @@ class AgentTest(unittest.TestCase):
         self.post(agent, QUIT)
         self.assert_ends_well(agent)
         self.assertEqual(self.service.names(), ["302", "404", "500", "while down"])
+
+    def test_loses_only_what_the_service_refuses(self):
+        self.service.refused = "bad"
+        names = [f"{number:02}" for number in range(20)]
+        self.run_session(*((EVENT, f'"a" "{name}"') for name in names[:7] + ["bad"] + names[7:]))
+        self.run_session((EVENT, '"a" "later"'))
+        self.assertEqual(self.service.names(), names + ["later"])
 
     def test_heeds_no_files_or_locks_of_others(self):
         os.makedirs(self.storage)
