@@ -176,15 +176,19 @@ void GsaEventQueue::Add(const std::string& name, const std::string& category, do
         withProperties ? Ask("SELECT json_group_object(position, value) FROM properties") : "{}";
     const std::string number = std::to_string(value);
     const Arguments event = {product_, category, name, number, properties};
-    Run(kAdd, event);
+    if (Run(kAdd, event) || turn_ < 0) return;
+    if (!spare_) spare_ = std::make_unique<GsaEventQueue>("", Arguments{});
+    spare_->Run(kAdd, event);
 }
 
 void GsaEventQueue::ForgetEvents() {
+    spare_.reset();
     Run("DELETE FROM events");
     Run("PRAGMA wal_checkpoint(TRUNCATE)");
 }
 
 void GsaEventQueue::ForgetProperties() {
+    if (spare_) spare_->ForgetProperties();
     Run("UPDATE events SET properties = '{}'");
     Run("PRAGMA wal_checkpoint(TRUNCATE)");
 }
@@ -197,7 +201,12 @@ void GsaEventQueue::EndTurn() {
     if (turn_ >= 0) flock(turn_, LOCK_UN);
 }
 
+// What is only in memory leaves first: a file that can't be changed may offer the same batch again and again.
 std::optional<GsaEventQueue::Batch> GsaEventQueue::GetNextBatch() {
+    if (spare_) {
+        if (std::optional<Batch> batch = spare_->GetNextBatch()) return batch;
+        spare_.reset();
+    }
     Batch batch;
     batch.key = Ask("SELECT batch FROM events WHERE batch IS NOT NULL LIMIT 1");
     if (batch.key.empty()) batch.key = CreateBatch();
@@ -221,9 +230,11 @@ int GsaEventQueue::CountEvents(const std::string& key) {
 }
 
 bool GsaEventQueue::RemoveBatch(const std::string& key) {
+    if (spare_ && spare_->CountEvents(key) > 0) return spare_->RemoveBatch(key);
     return Run("DELETE FROM events WHERE batch = ?1", {key});
 }
 
 bool GsaEventQueue::RefuseBatch(const std::string& key) {
+    if (spare_ && spare_->CountEvents(key) > 0) return spare_->RefuseBatch(key);
     return CountEvents(key) > 1 ? Run(kSplitBatch, {key, CreateKey(), CreateKey()}) : RemoveBatch(key);
 }

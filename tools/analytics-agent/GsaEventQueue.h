@@ -19,7 +19,7 @@ struct sqlite3;
 // events under the same key, so that the service can tell a repetition.
 //
 // Several processes may share a folder. All of them may add; only the one that holds the turn may send. Other users may
-// have the folder too, but nothing of theirs in it is ever used.
+// have the folder too, but nothing of theirs in it is ever used. While the file takes no more, events wait in memory.
 //
 // The queue holds nothing that must not be sent: when the user's choice narrows, it forgets at once what went too far.
 class GsaEventQueue : GNonCopyable {
@@ -68,4 +68,5 @@ class GsaEventQueue : GNonCopyable {
     std::unique_ptr<sqlite3, Closer> database_;
     std::string product_;
     int turn_ = -1;  // the locked file; none for a queue in memory
+    std::unique_ptr<GsaEventQueue> spare_;
 };

@@ -12,6 +12,7 @@ import http.server
 import json
 import os
 import random
+import resource
 import signal
 import ssl
 import subprocess
@@ -228,6 +229,20 @@ class AgentTest(unittest.TestCase):
         self.run_session(*((EVENT, f'"a" "{name}"') for name in names[:7] + ["bad"] + names[7:]))
         self.run_session((EVENT, '"a" "later"'))
         self.assertEqual(self.service.names(), names + ["later"])
+
+    def test_goes_on_in_memory_when_the_disk_is_full(self):
+        """A limit of the size of files stands in for the disk."""
+        def limit_files():
+            signal.signal(signal.SIGXFSZ, signal.SIG_IGN)
+            resource.setrlimit(resource.RLIMIT_FSIZE, (100_000, 100_000))
+
+        agent = self.start_agent(preexec_fn=limit_files)
+        names = [f"{number:03}" for number in range(300)]
+        self.post(agent, *self.opening(), (PROPERTY, '"1" "x"'), *((EVENT, f'"a" "{name}"') for name in names), QUIT)
+        self.assert_ends_well(agent)
+        self.run_session()
+        self.assertEqual(self.service.names(), names)
+        self.assertEqual({event["properties"]["1"] for event in self.service.events()}, {"x"})
 
     def test_heeds_no_files_or_locks_of_others(self):
         os.makedirs(self.storage)
