@@ -105,6 +105,19 @@ TEST_F(PreviewOutput, StaysAsItWasWhenTheNewPictureFindsNoRoom) {
     EXPECT_EQ(GetOutputs(), names);
 }
 
+TEST_F(PreviewOutput, StaysAsItWasWhereverMemoryEnds) {
+    if (kIsInstrumented) GTEST_SKIP() << "the sanitizers need terabytes";
+    WriteOld("out/file.jpg");
+    const std::string old = Read("out/file.jpg");
+    for (bytes_ = 1 << 20; bytes_ < 16 << 20; bytes_ += 1 << 19) {
+        const int code = Preview(input_, At("out/file.jpg")).code;
+        EXPECT_TRUE(code == 0 || code == 1) << bytes_ << " bytes: " << code;
+        EXPECT_EQ(Read("out/file.jpg"), code == 0 ? picture_ : old) << bytes_;
+        WriteOld("out/file.jpg");
+    }
+    EXPECT_EQ(GetOutputs(), std::vector<std::string>{"out/file.jpg"});
+}
+
 TEST_F(PreviewOutput, IsWholeAfterRunsAtTheSameTime) {
     const std::string other =
         Write("b.pdf", GMakeTestPdf(GMakePageText("/None sh 0 1 0 rg 0 0 50 70 re f 9 9 9 9 re f")));

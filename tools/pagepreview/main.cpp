@@ -20,6 +20,15 @@ namespace {
 
 constexpr size_t kHeapInHugePages = 64 << 20;
 
+// Too little memory may end it half way.
+bool StartLibrary() {
+    try {
+        return GLibraryInitialize();
+    } catch (...) {
+        return false;
+    }
+}
+
 bool ReadArguments(int argc, char** argv, GPreviewJob& job) {
     const GCommandArgs arguments(argc, argv, true);
     if (arguments.GetArguments().GetCount() != 3) {
@@ -56,7 +65,7 @@ int main(int argc, char** argv) {
     // Writing beyond a limit of file sizes fails without ending the process.
     std::signal(SIGXFSZ, SIG_IGN);
     int code = 1;
-    if (!GLibraryInitialize()) {
+    if (!StartLibrary()) {
         std::puts("    Exception: the library could not be started:");
         return code;
     }
