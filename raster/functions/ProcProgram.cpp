@@ -267,7 +267,7 @@ void ProcProgram::RunNumeric(ProcOperator which) {
             break;
         case Cvi:
             refuseBoolean();
-            if (isReal) a = ProcValue::OfInteger(GToInt32(std::floor(x)));
+            if (isReal) a = ProcValue::OfInteger(GToInt32(std::trunc(x)));
             break;
         case Cvr:
             refuseBoolean();
@@ -336,10 +336,12 @@ void ProcProgram::RunArithmetic(ProcOperator which) {
         case Exp:
             a = ProcValue::OfReal(std::pow(x, y));
             break;
-        default:
+        default: {
             if (x == 0 && y == 0) Fail(ProcError::RangeCheck);
-            a = ProcValue::OfReal(std::atan2(x, y) / kDegree);
+            const double angle = std::atan2(x, y) / kDegree;
+            a = ProcValue::OfReal(angle < 0 ? angle + 360 : angle);
             break;
+        }
     }
 }
 
