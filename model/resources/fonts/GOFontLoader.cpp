@@ -73,6 +73,8 @@ bool IsEastAsian(const GADict& dict) {
     return Mentions(name, {"Japan", "GB1", "CNS1", "Korea", "KR"});
 }
 
+// Many writers set the same flags for every font, so a name that everybody knows counts as well. Mere words don't:
+// "Roman" often means upright, and "Monotype" is who made the font.
 const char* ChooseStandardFont(const GADict& dict) {
     if (IsEastAsian(dict)) return "WenQuanYiMicroHei";
     const GBuffer given = GOGetFontName(dict, true);
@@ -84,11 +86,12 @@ const char* ChooseStandardFont(const GADict& dict) {
     const bool isBold = descriptor.IsBold() || Mentions(name, {"bold", "black", "heavy"});
     const bool isItalic = descriptor.Has(GOFontDescriptor::kItalic) || Mentions(name, {"italic", "oblique"});
     const int32_t style = isBold + 2 * isItalic;
-    if (descriptor.Has(GOFontDescriptor::kFixedPitch) || Mentions(name, {"courier", "mono"})) {
+    const bool soundsFixed = Mentions(name, {"courier", "mono"}) && !Mentions(name, {"monotype"});
+    if (descriptor.Has(GOFontDescriptor::kFixedPitch) || soundsFixed) {
         static constexpr const char* kFonts[] = {"Courier", "Courier-Bold", "Courier-Oblique", "Courier-BoldOblique"};
         return kFonts[style];
     }
-    if (descriptor.Has(GOFontDescriptor::kSerif) || Mentions(name, {"times", "roman", "garamond", "georgia"})) {
+    if (descriptor.Has(GOFontDescriptor::kSerif) || Mentions(name, {"times", "garamond", "georgia"})) {
         static constexpr const char* kFonts[] = {"Times-Roman", "Times-Bold", "Times-Italic", "Times-BoldItalic"};
         return kFonts[style];
     }

@@ -141,6 +141,47 @@ TEST(GOFontResourceTest, FindsTheStandardFonts) {
     }
 }
 
+// Names and flags as documents have them that leave the font out.
+TEST(GOFontResourceTest, ChoosesASimilarStandardFont) {
+    const struct {
+        const char* name;
+        int32_t flags;
+        const char* similar;
+    } cases[] = {
+        {"HelveticaNeue-Roman", 32, "Helvetica"},
+        {"Frutiger-Roman", 32, "Helvetica"},
+        {"FrutigerLTStd-BlackItalic", 96, "Helvetica-BoldOblique"},
+        {"Verdana-Bold", 32, "Helvetica-Bold"},
+        {"Calibri", 32 + (1 << 18), "Helvetica-Bold"},
+        {"MonotypeCorsiva", 96, "Helvetica-Oblique"},
+        {"MonotypeCorsiva", 8 + 98, "Times-Italic"},
+        {"AGaramondPro-Regular", 34, "Times-Roman"},
+        {"Garamond-Bold", 32, "Times-Bold"},
+        {"Georgia,BoldItalic", 32, "Times-BoldItalic"},
+        {"Dutch801BT-Roman", 34, "Times-Roman"},
+        {"LucidaSansTypewriter", 33, "Courier"},
+        {"DejaVuSansMono-Oblique", 32, "Courier-Oblique"},
+        {"Consolas-Bold", 35, "Courier-Bold"},
+    };
+    std::string names, fonts;
+    const auto add = [&](const std::string& number, const std::string& entries) {
+        names += "/F" + number + " " + number + " 0 R ";
+        fonts += number + " 0 obj << " + entries + " >> endobj\n";
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        add(std::to_string(10 + i), std::string("/Subtype /TrueType /BaseFont /") + cases[i].name +
+                                        " /FontDescriptor << /Flags " + std::to_string(cases[i].flags) + " >>");
+        add(std::to_string(50 + i), std::string("/Subtype /Type1 /BaseFont /") + cases[i].similar);
+    }
+    GTestDocument document(GMakePageText("", "/Font << " + names + ">>", fonts));
+    InstallFonts(GPathName(kStandardFontsFolder));
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        EXPECT_EQ(SideOf(GetFont(document, ("F" + std::to_string(10 + i)).c_str()), 'a'),
+                  SideOf(GetFont(document, ("F" + std::to_string(50 + i)).c_str()), 'a'))
+            << cases[i].name << " " << cases[i].flags;
+    }
+}
+
 // The letters of "Narrow" are half as wide as those of the font that stands in for it.
 TEST(GOFontResourceTest, FitsOtherFontsToTheText) {
     GTestDocument document(
