@@ -32,6 +32,8 @@ constexpr double kMaxCoordinate = 1e9;
 constexpr double kMaxStrokePixels = 65536;
 constexpr double kMinDashPeriodPixels = 1.0 / 16;
 constexpr size_t kDashEntries = 32;  // the generator takes no more
+// Edges no further apart are the same, in device pixels.
+constexpr double kHair = 0.02;
 constexpr uint32_t kVerticesPaidAtOnce = 4096;
 
 // The scan converter keeps a cell for every pixel that a line crosses and drops the shape, without a word, when there
@@ -365,22 +367,47 @@ struct GprRasterizer::Engine {
 GprRasterizer::GprRasterizer() : engine_(std::make_unique<Engine>()) {}
 GprRasterizer::~GprRasterizer() = default;
 
-void GprFillPath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix, bool evenOdd,
+namespace {
+
+// The vertices are the path's own, or the same with some subpaths turned.
+void FillOutline(GprRasterizer& rasterizer, const std::vector<Vertex>& vertices, const GMatrix& matrix, bool evenOdd,
                  const GprPixelRect& clip, GprScanlines& out) {
-    out.Clear();
-    if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix)) return;
-    if (GRect edges; IsRectangle(path.GetVertices(), matrix, edges)) {
-        return out.SetRectangle(GprIntersectEdges(edges, GprToRect(clip)));
-    }
-    const std::vector<Vertex> turned = evenOdd ? GprTurnHoles(path.GetVertices()) : std::vector<Vertex>();
     const auto feed = [&](auto& sink) {
-        for (const Vertex& vertex : turned.empty() ? path.GetVertices() : turned) {
+        for (const Vertex& vertex : vertices) {
             if (vertex.command == Vertex::Close) continue;
             const GPoint p = matrix.Transform(vertex.point);
             if (IsUsable(p)) sink.Add(p, vertex.command == Vertex::MoveTo);
         }
     };
-    rasterizer.GetEngine().Convert(feed, static_cast<double>(path.GetVertices().size()), evenOdd, clip, out);
+    rasterizer.GetEngine().Convert(feed, static_cast<double>(vertices.size()), evenOdd, clip, out);
+}
+
+// False when there is more to do than a rectangle or nothing.
+bool FillAtOnce(const GprPathStorage& path, const GMatrix& matrix, const GprPixelRect& clip, GprScanlines& out) {
+    out.Clear();
+    if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix)) return true;
+    GRect edges;
+    if (!IsRectangle(path.GetVertices(), matrix, edges)) return false;
+    out.SetRectangle(GprIntersectEdges(edges, GprToRect(clip)));
+    return true;
+}
+
+}  // namespace
+
+void GprFillPath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix, bool evenOdd,
+                 const GprPixelRect& clip, GprScanlines& out) {
+    if (FillAtOnce(path, matrix, clip, out)) return;
+    const auto& vertices = path.GetVertices();
+    const std::vector<Vertex> turned =
+        evenOdd ? GprTurnHoles(vertices) : GprTurnParts(vertices, kHair / GprScaleOf(matrix));
+    FillOutline(rasterizer, turned.empty() ? vertices : turned, matrix, evenOdd, clip, out);
+}
+
+void GprFillGlyph(GprRasterizer& rasterizer, const GprPathStorage& outline, const GMatrix& matrix,
+                  const GprPixelRect& clip, GprScanlines& out) {
+    if (!FillAtOnce(outline, matrix, clip, out)) {
+        FillOutline(rasterizer, outline.GetVertices(), matrix, false, clip, out);
+    }
 }
 
 void GprTransformedRectangleMask(GprRasterizer& rasterizer, const GRect& rect, const GMatrix& matrix,

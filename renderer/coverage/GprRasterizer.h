@@ -94,6 +94,9 @@ class GprRasterizer {
 // Outlines as coverage masks. Each call rebuilds `out`.
 void GprFillPath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix, bool evenOdd,
                  const GprPixelRect& clip, GprScanlines& out);
+// By the nonzero rule. Quicker, since fonts keep the parts of a glyph in order.
+void GprFillGlyph(GprRasterizer& rasterizer, const GprPathStorage& outline, const GMatrix& matrix,
+                  const GprPixelRect& clip, GprScanlines& out);
 // The pen is round in the outline's space. A width of 0 is the thinnest line that shows: one device pixel. False for
 // a line of more than kMaxStrokeDashes, which is drawn solid.
 bool GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix,

@@ -75,6 +75,40 @@ TEST(GprRasterizer, ThinFramesHaveTheirArea) {
     }
 }
 
+// Under the nonzero rule, which needs the holes to run against their shapes.
+TEST(GprRasterizer, PartsThatTouchLeaveNoCut) {
+    using Part = std::vector<GPoint>;
+    const auto box = [](double x0, double y0, double x1, double y1) {
+        return Part{{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}};
+    };
+    const auto back = [](Part part) { return Part(part.rbegin(), part.rend()); };
+    const Part left = box(1, 1, 5.5, 5), right = box(5.5, 1, 10, 5), hole = box(6.5, 2, 9, 4);
+    const std::pair<std::vector<Part>, double> cases[] = {
+        {{left, back(right)}, 36},
+        {{back(left), right}, 36},
+        {{left, back(box(5.499, 0.999, 10, 5))}, 36},
+        {{left, back(right), hole}, 31},
+        {{left, back(right), hole, back(box(6.5, 2, 7.75, 4))}, 33.5},
+        {{{{1, 1}, {9, 1}, {9, 5}}, {{1, 1}, {1, 5}, {9, 5}}}, 32},
+        {{left, back(box(3, 1, 7, 5))}, 14},
+        {{left, back(box(3, 4, 7, 5))}, 17},
+        {{left, back(left)}, 0},
+        {{back(box(2, 2, 4.5, 4)), left, right}, 31},
+    };
+    for (const auto& [parts, area] : cases) {
+        GPathData path;
+        for (const Part& part : parts) {
+            path.MoveTo(part[0]);
+            for (size_t i = 1; i < part.size(); ++i) path.LineTo(part[i]);
+            path.ClosePath();
+        }
+        GprScanlines mask;
+        GprRasterizer rasterizer;
+        GprFillPath(rasterizer, Stored(path), {}, false, kArea, mask);
+        EXPECT_NEAR(AreaOf(mask), area, 0.1) << parts.size() << " parts";
+    }
+}
+
 // Pictures, fills and forms are usually clipped to their own outline, which must not thin them out.
 TEST(GprRasterizer, EdgesInCommonCountOnce) {
     const GRect shape{2.5, 1.25, 4.75, 3.5}, clip{2.5, 1.25, 3.5, 9};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 
 #include "foundation/GGuards.h"
 
@@ -47,6 +48,56 @@ std::vector<Subpath> GetLargestFirst(const std::vector<Vertex>& outline) {
     return subpaths;
 }
 
+// Where the outline of a subpath crosses one of the rows on which it is held against another.
+struct Crossing {
+    int32_t row;
+    double x;
+    bool isSecond;
+    int32_t turn;
+};
+
+void AppendCrossings(const Subpath& subpath, const GRect& box, int32_t rows, bool isSecond,
+                     std::vector<Crossing>& crossings) {
+    const double perUnit = rows / box.GetHeight();
+    const auto rowsAbove = [&](double y) { return std::clamp(std::round((y - box.y0) * perUnit), 0.0, rows * 1.0); };
+    GPoint a = subpath.vertices.back().point;
+    double above = rowsAbove(a.y);
+    for (const auto& [b, command] : subpath.vertices) {
+        const double next = rowsAbove(b.y);
+        for (double row = std::min(above, next); row < std::max(above, next); ++row) {
+            const double y = box.y0 + (row + 0.5) / perUnit;
+            crossings.push_back({static_cast<int32_t>(row), std::lerp(a.x, b.x, (y - a.y) / (b.y - a.y)), isSecond,
+                                 above < next ? 1 : -1});
+        }
+        a = b, above = next;
+    }
+}
+
+// Whether two subpaths have more in common than a hair along their edges: those that are meant to be the same were
+// rounded. The list is working memory.
+bool Overlap(const Subpath& a, const Subpath& b, double hair, std::vector<Crossing>& crossings) {
+    const GRect box{std::max(a.box.x0, b.box.x0), std::max(a.box.y0, b.box.y0), std::min(a.box.x1, b.box.x1),
+                    std::min(a.box.y1, b.box.y1)};
+    if (!(box.GetWidth() > hair && box.GetHeight() > hair)) return false;
+    GWorkBudget::SpendPixels(static_cast<int64_t>(a.vertices.size() + b.vertices.size()));
+    // One row finds nearly every hole.
+    for (const int32_t rows : {1, 16}) {
+        crossings.clear();
+        AppendCrossings(a, box, rows, false, crossings);
+        AppendCrossings(b, box, rows, true, crossings);
+        std::ranges::sort(crossings, {}, [](const Crossing& c) { return std::pair(c.row, c.x); });
+        double common = 0, last = 0;
+        int32_t windings[2] = {};
+        for (const Crossing& crossing : crossings) {
+            if (windings[0] && windings[1]) common += crossing.x - last;
+            windings[crossing.isSecond] += crossing.turn;
+            last = crossing.x;
+        }
+        if (common * box.GetHeight() / rows > hair * (box.GetWidth() + box.GetHeight())) return true;
+    }
+    return false;
+}
+
 bool Surrounds(const Subpath& outer, const Subpath& inner) {
     const GRect& box = inner.box;
     if (box.x0 < outer.box.x0 || box.y0 < outer.box.y0 || box.x1 > outer.box.x1 || box.y1 > outer.box.y1) return false;
@@ -63,6 +114,13 @@ bool Surrounds(const Subpath& outer, const Subpath& inner) {
     return inside;
 }
 
+void Turn(const Subpath& subpath, const std::vector<Vertex>& outline, std::vector<Vertex>& turned) {
+    if (turned.empty()) turned = outline;
+    const std::span copy(&turned[static_cast<size_t>(subpath.vertices.data() - outline.data())],
+                         subpath.vertices.size());
+    std::ranges::reverse(copy.subspan(1));
+}
+
 }  // namespace
 
 std::vector<Vertex> GprTurnHoles(const std::vector<Vertex>& outline) {
@@ -74,10 +132,32 @@ std::vector<Vertex> GprTurnHoles(const std::vector<Vertex>& outline) {
         const auto surrounds = [&](const Subpath& other) { return Surrounds(other, *subpath); };
         const bool isHole = std::count_if(subpaths.begin(), subpath, surrounds) % 2;
         if (isHole != (subpath->area * subpaths[0].area > 0)) continue;
-        if (turned.empty()) turned = outline;
-        const std::span copy(&turned[static_cast<size_t>(subpath->vertices.data() - outline.data())],
-                             subpath->vertices.size());
-        std::ranges::reverse(copy.subspan(1));
+        Turn(*subpath, outline, turned);
+    }
+    return turned;
+}
+
+std::vector<Vertex> GprTurnParts(const std::vector<Vertex>& outline, double hair) {
+    const ptrdiff_t count = std::ranges::count_if(outline, IsMove);
+    if (count < 2 || count > kMostSubpaths) return {};
+    const std::vector<Subpath> subpaths = GetLargestFirst(outline);
+    const auto runsBack = [&](const Subpath& subpath) { return subpath.area * subpaths[0].area < 0; };
+    if (std::ranges::none_of(subpaths, runsBack)) return {};
+
+    // For each subpath the largest of its part.
+    std::vector<size_t> heads(subpaths.size());
+    std::vector<Crossing> crossings;
+    for (size_t i = 0; i < subpaths.size(); ++i) {
+        heads[i] = i;
+        for (size_t j = 0; j < i; ++j) {
+            if (heads[i] == heads[j] || !Overlap(subpaths[j], subpaths[i], hair, crossings)) continue;
+            const auto [head, joined] = std::minmax(heads[i], heads[j]);
+            std::replace(heads.begin(), heads.begin() + static_cast<ptrdiff_t>(i) + 1, joined, head);
+        }
+    }
+    std::vector<Vertex> turned;
+    for (size_t i = 0; i < subpaths.size(); ++i) {
+        if (runsBack(subpaths[heads[i]])) Turn(subpaths[i], outline, turned);
     }
     return turned;
 }

@@ -102,11 +102,11 @@ const GprScanlines* GprObjectBlender::GetGlyphMask(const GOTextBase& text, GOTex
     atOrigin.e += place.matrix.e - toDevice.e, atOrigin.f += place.matrix.f - toDevice.f;
     const GRect bounds = outline.GetBounds(atOrigin);
     if (!hasPlace || !GprGlyphCache::Keeps(bounds)) {
-        GprFillPath(tools_.rasterizer, outline, matrix, false, area_, scratch_);
+        GprFillGlyph(tools_.rasterizer, outline, matrix, area_, scratch_);
         return &scratch_;
     }
     dx = place.x, dy = place.y;
-    GprFillPath(tools_.rasterizer, outline, atOrigin, false, GprPixelRectAround(bounds), scratch_);
+    GprFillGlyph(tools_.rasterizer, outline, atOrigin, GprPixelRectAround(bounds), scratch_);
     return &(tools_.glyphCache.Add(*font, place) = scratch_);  // the copy takes no more memory than it needs
 }
 
@@ -118,7 +118,7 @@ void GprObjectBlender::PaintGlyphByGlyph(GOText& text) {
         GprPathStorage outline(scale);
         GprAppendGlyphOutline(text, glyph, tools_.tolerateMissingGlyphs, outline);
         GprMask fill = GMakeShared<GprScanlines>(), stroke = GMakeShared<GprScanlines>();
-        if (text.IsTextFilled()) GprFillPath(tools_.rasterizer, outline, matrix, false, area_, *fill);
+        if (text.IsTextFilled()) GprFillGlyph(tools_.rasterizer, outline, matrix, area_, *fill);
         if (text.IsTextStroked()) StrokeOutline(text, outline, matrix, 0, *stroke);
         if (!fill->IsEmpty() || !stroke->IsEmpty()) masks.push_back({std::move(fill), std::move(stroke)});
     }
