@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
@@ -52,23 +53,6 @@ GPoint Pulled(GPoint p) {
 
 bool IsFinite(const GMatrix& m) {
     return std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f);
-}
-
-// Whether an outline is one rectangle with its sides along the rows and columns of pixels.
-bool IsRectangle(const std::vector<Vertex>& vertices, const GMatrix& matrix, GRect& edges) {
-    size_t count = vertices.size();
-    if (count > 0 && vertices[count - 1].command == Vertex::Close) --count;
-    if (count < 4 || count > 5 || vertices[0].command != Vertex::MoveTo) return false;
-    GPoint p[5];
-    for (size_t i = 0; i < count; ++i) {
-        if (i > 0 && vertices[i].command != Vertex::LineTo) return false;
-        p[i] = matrix.Transform(vertices[i].point);
-    }
-    if (count == 5 && !(p[4].x == p[0].x && p[4].y == p[0].y)) return false;
-    const bool upright = p[0].x == p[1].x && p[1].y == p[2].y && p[2].x == p[3].x && p[3].y == p[0].y;
-    const bool lying = p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y && p[3].x == p[0].x;
-    edges = {std::min(p[0].x, p[2].x), std::min(p[0].y, p[2].y), std::max(p[0].x, p[2].x), std::max(p[0].y, p[2].y)};
-    return upright || lying;
 }
 
 // Vertices as the stroker reads them. It drops subpaths that never leave their point, which with round caps are dots.
@@ -218,10 +202,26 @@ double GprScaleOf(const GMatrix& m) {
     return std::sqrt((sum + std::sqrt(std::max(0.0, sum * sum - 4 * determinant * determinant))) / 2);
 }
 
+bool GprIsRectangle(std::span<const Vertex> vertices, const GMatrix& matrix, GRect& edges) {
+    size_t count = vertices.size();
+    if (count > 0 && vertices[count - 1].command == Vertex::Close) --count;
+    if (count < 4 || count > 5 || vertices[0].command != Vertex::MoveTo) return false;
+    GPoint p[5];
+    for (size_t i = 0; i < count; ++i) {
+        if (i > 0 && vertices[i].command != Vertex::LineTo) return false;
+        p[i] = matrix.Transform(vertices[i].point);
+    }
+    if (count == 5 && !(p[4].x == p[0].x && p[4].y == p[0].y)) return false;
+    const bool upright = p[0].x == p[1].x && p[1].y == p[2].y && p[2].x == p[3].x && p[3].y == p[0].y;
+    const bool lying = p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y && p[3].x == p[0].x;
+    edges = {std::min(p[0].x, p[2].x), std::min(p[0].y, p[2].y), std::max(p[0].x, p[2].x), std::max(p[0].y, p[2].y)};
+    return upright || lying;
+}
+
 void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, GprFineness fineness,
                           const GprPixelRect& clip, GprScanlines& out) {
     GRect edges;
-    if (!IsRectangle(path.GetVertices(), matrix, edges) || (edges.GetWidth() > 0) == (edges.GetHeight() > 0)) return;
+    if (!GprIsRectangle(path.GetVertices(), matrix, edges) || (edges.GetWidth() > 0) == (edges.GetHeight() > 0)) return;
     const double dx = edges.GetWidth() > 0 ? 0 : pixels * fineness.x / 2, dy = dx > 0 ? 0 : pixels * fineness.y / 2;
     out.SetRectangle(GprIntersectEdges({edges.x0 - dx, edges.y0 - dy, edges.x1 + dx, edges.y1 + dy}, GprToRect(clip)));
 }
@@ -387,7 +387,7 @@ bool FillAtOnce(const GprPathStorage& path, const GMatrix& matrix, const GprPixe
     out.Clear();
     if (path.IsEmpty() || clip.IsEmpty() || !IsFinite(matrix)) return true;
     GRect edges;
-    if (!IsRectangle(path.GetVertices(), matrix, edges)) return false;
+    if (!GprIsRectangle(path.GetVertices(), matrix, edges)) return false;
     out.SetRectangle(GprIntersectEdges(edges, GprToRect(clip)));
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "foundation/geometry/GPathData.h"
@@ -71,6 +72,9 @@ struct GprStrokeStyle {
 
 // The largest factor by which a matrix stretches a length.
 double GprScaleOf(const GMatrix& matrix);
+
+// Whether an outline is one rectangle with its sides along the rows and columns of pixels, and where they are then.
+bool GprIsRectangle(std::span<const GprPathStorage::Vertex> vertices, const GMatrix& matrix, GRect& edges);
 
 // A rectangle without width or height is meant as a rule, and shows in every viewer: `out` becomes one that is so many
 // device pixels wide. Nothing happens for other outlines.

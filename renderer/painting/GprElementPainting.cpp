@@ -130,7 +130,12 @@ void GprObjectBlender::VisitPath(GOPath& path) {
     fill_->Clear();
     stroke_->Clear();
     if (path.IsFilled()) {
-        GprFillPath(tools_.rasterizer, outline, matrix, path.GetFillRule() == kEvenOdd, area_, *fill_);
+        const GPoint least{kThinnestLine * fineness_.x, kThinnestLine * fineness_.y};
+        std::optional<GprPathStorage> widened = rules_->Widen(outline, matrix, least);
+        // Strips that show what lies beneath would get darker where they run into each other.
+        if (widened && !CompositionOf(path, path.GetFillAlpha(), false).Replaces()) widened.reset();
+        GprFillPath(tools_.rasterizer, widened ? *widened : outline, widened ? GMatrix() : matrix,
+                    path.GetFillRule() == kEvenOdd, area_, *fill_);
         if (fill_->IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, fineness_, area_, *fill_);
     }
     if (path.IsStroked()) StrokeOutline(path, outline, matrix, kThinnestLine, *stroke_);
@@ -149,9 +154,13 @@ GprObjectBlender::Composition GprObjectBlender::CompositionOf(const GOElement& e
     return how;
 }
 
-bool GprObjectBlender::Composition::Hides(const GOColor& color) const {
+bool GprObjectBlender::Composition::Replaces() const {
     return params.shape * params.opacity == 1 && !params.softMask && params.outsideShape * params.outsideOpacity == 1 &&
-           mode == GprBlendMode::Normal && !overprint && color.HasColorSpace() && color.GetColorSpace()->IsUniform();
+           mode == GprBlendMode::Normal;
+}
+
+bool GprObjectBlender::Composition::Hides(const GOColor& color) const {
+    return Replaces() && !overprint && color.HasColorSpace() && color.GetColorSpace()->IsUniform();
 }
 
 void GprObjectBlender::CompositeElement(GOPaintedElement& element, const GprMask& fill, const GprMask& stroke) {

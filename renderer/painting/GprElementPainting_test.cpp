@@ -58,6 +58,40 @@ TEST(ElementPainting, ShowsMarksWithoutExtent) {
     for (const auto& [content, ink] : cases) EXPECT_NEAR(MeasureInk(content), ink, 0.04 * ink) << content;
 }
 
+// Rows of rectangles, each as high as that and so far above the last.
+static std::string MakeRows(int count, double height, double distance, std::initializer_list<const char*> columns) {
+    std::string content;
+    for (int i = 0; i < count; ++i) {
+        for (const char* column : columns) {
+            content += column + std::to_string(10 + i * distance) + (*column == '1' ? " 40 " : " 20 ") +
+                       std::to_string(height) + " re f ";
+        }
+    }
+    return content;
+}
+
+TEST(ElementPainting, ShowsRulesAndLeavesFieldsAsTheyAre) {
+    const std::pair<std::string, double> cases[] = {
+        {"10 55 80 0.4 re f", 2},
+        {"10 55 m 10 55.4 l 90 55.4 l 90 55 l f", 2},
+        {"0 1 -1 0 100 0 cm 10 55 80 0.4 re f", 2},
+        {"10 55 80 0.4 re 10 25 80 0.4 re f", 4},
+        {"10 55 40 0.4 re f 50 55 40 0.4 re f 10 55 80 0.4 re f", 2},
+        {"10 55 3 0.4 re f", 0.012},
+        {MakeRows(5, 0.4, 10, {"10 "}), 5},
+        // A quarter of the place, or what they have. The first can't know of the others.
+        {MakeRows(100, 0.02, 0.8, {"10 "}), 8.8},
+        {MakeRows(100, 0.4, 0.8, {"10 "}), 16.7},
+        {MakeRows(100, 0.4, 0.4, {"10 "}), 16},
+        {MakeRows(100, 0.4, 0.4, {"10 ", "50 ", "70 "}), 32},
+        {"/Half gs " + MakeRows(100, 0.4, 0.4, {"10 ", "50 ", "70 "}), 16},
+    };
+    for (const auto& [content, ink] : cases) {
+        EXPECT_NEAR(MeasureInk(content, "/ExtGState << /Half << /ca 0.5 >> >>"), ink, 0.04 * ink)
+            << content.substr(0, 80);
+    }
+}
+
 TEST(ElementPainting, TheInkNoneErasesNothing) {
     EXPECT_NEAR(
         MeasureInk("0 0 100 100 re f /None cs 1 sc 0 0 100 100 re f",

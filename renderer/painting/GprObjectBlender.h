@@ -6,6 +6,7 @@
 #include "colour/spaces/GOColor.h"
 #include "model/content/processing/GOProcessingStrategyDefault.h"
 #include "renderer/coverage/GprClipManager.h"
+#include "renderer/coverage/GprRules.h"
 #include "renderer/painting/GprObjectBlenderExHandler.h"
 #include "renderer/painting/GprPaintSettings.h"
 #include "renderer/painting/GprPaintTools.h"
@@ -85,6 +86,8 @@ class GprObjectBlender : public GOVDefault {
         int32_t overprintMode = 0;
         double smoothness = -1;
 
+        // Whether the colours that it paints take the place of what was there.
+        bool Replaces() const;
         // Whether nothing shows through the colour when it is painted so.
         bool Hides(const GOColor& color) const;
     };
@@ -196,6 +199,7 @@ class GprObjectBlender : public GOVDefault {
     GprObjectBlenderExHandler handler_;
     std::unique_ptr<GprRaster> target_;
     std::unique_ptr<GprClipManager> clips_;  // while a content is open
+    std::optional<GprRules> rules_;          // of the target
     Heritage heritage_;
     GprFineness fineness_;
     bool paintUnselected_ = false;
