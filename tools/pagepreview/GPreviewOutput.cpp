@@ -52,7 +52,7 @@ bool HasAttributes(int file) {
     return length == -1 && errno == ERANGE;
 }
 
-// Whether the path names an open file by its descriptor, as /dev/stdout does.
+// Whether a link stands for an open file and not for a name, as /dev/stdout does.
 bool IsDescriptor(const GPathName& path) {
     open_how how{};
     how.flags = O_PATH | O_CLOEXEC;
@@ -62,8 +62,8 @@ bool IsDescriptor(const GPathName& path) {
     return file == -1 && errno == ELOOP;
 }
 
-bool IsReplaceable(int file, const struct stat& status, const GPathName& path) {
-    return S_ISREG(status.st_mode) && status.st_nlink == 1 && !HasAttributes(file) && !IsDescriptor(path);
+bool IsReplaceable(int file, const struct stat& status) {
+    return S_ISREG(status.st_mode) && status.st_nlink == 1 && !HasAttributes(file);
 }
 
 bool TakeAfter(int file, const struct stat& old) {
@@ -165,8 +165,9 @@ void GWritePreview(const GPathName& path, const GBuffer& picture) {
     if (old != -1) fstat(old, &status);
 
     int result = kInPlace;
-    if (old == -1 || IsReplaceable(old, status, path)) {
-        const std::string target = FollowLinks(path.GetSystemPath());
+    const std::string target = FollowLinks(path.GetSystemPath());
+    const bool isLink = target != path.GetSystemPath();
+    if (old == -1 || (IsReplaceable(old, status) && !(isLink && IsDescriptor(path)))) {
         const std::string beside = target.substr(0, target.rfind('/') + 1) + ".preview-" +
                                    std::to_string(PUNIXFileSystem::GetRandomNumber()) + ".jpg";
         result = ReplaceOutOfReach(target.c_str(), old == -1 ? nullptr : &status, beside.c_str(), picture);
