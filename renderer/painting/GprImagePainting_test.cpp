@@ -244,6 +244,14 @@ TEST_F(ImagePainting, HiddenColorsStayHidden) {
 }
 
 // Ink has colours of its own, so these are held against each other.
+// Taking the white out of black would leave a colour that is darker than any, and hide the paper behind it.
+TEST_F(ImagePainting, FadesAlsoWhereColorsWereNeverBlendedWithTheirMatte) {
+    const std::string grey = "/BitsPerComponent 8 /ColorSpace /DeviceGray ";
+    ExpectClose(PaintImage(Image(grey + "/SMask 11 0 R", Pack(8, 1, 0, 0)) +
+                           Image(grey + "/Matte [1]", Pack(8, 1, 128, 128), "", 11)),
+                std::vector<int>(16, 127), 1, "black");
+}
+
 TEST_F(ImagePainting, InkLooksTheSameHoweverItIsStored) {
     const std::string ink = "/BitsPerComponent 8 /ColorSpace /DeviceCMYK ";
     const std::vector<int> expected = PaintImage(Image(ink, Pack(8, 4, 255, 0)));

@@ -5,6 +5,7 @@
 #include "colour/spaces/GOColorErrors.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "colour/spaces/functions/GOFunction.h"
+#include "foundation/GGuards.h"
 #include "foundation/messages/GException.h"
 #include "renderer/GprDamage.h"
 #include "renderer/inks/GprColorantMap.h"
@@ -109,6 +110,9 @@ void GprRaster::ApplyStencil(const GprRaster& mask) {
 void GprRaster::ApplySoftMaskImage(const GprRaster& mask, bool toShape, const std::vector<double>* matte) {
     std::vector<double>& plane = toShape ? shape_ : opacity_;
     const size_t matteCount = matte ? std::min(matte->size(), channels_) : 0;
+    // Some colours were never blended with the matte that the file claims, and lead far out of the space without it.
+    GODecodeRanges limits;
+    if (matteCount > 0) context_.space->GetDefaultDecode(limits);
     for (size_t i = 0; i < shape_.size(); ++i) {
         const double value = mask.samples_[i * mask.channels_];
         plane[i] *= value;
@@ -116,6 +120,7 @@ void GprRaster::ApplySoftMaskImage(const GprRaster& mask, bool toShape, const st
         for (size_t j = 0; j < matteCount; ++j) {
             double& sample = samples_[i * channels_ + j];
             sample = (sample - (*matte)[j]) * scale + (*matte)[j];
+            if (j < static_cast<size_t>(limits.GetCount())) sample = GClamp(sample, limits[j].first, limits[j].second);
         }
     }
 }
