@@ -20,9 +20,10 @@ constexpr double kPixelsLeft = 3;  // a page of 300 dpi on 128 pixels comes to a
 constexpr double kCopiedPixels = 8;
 constexpr double kLeastCopiedPixels = 5;
 
-// Images remembered, and samples held of one and of all of them.
+// Images remembered, and samples held of one and of all of them. A square thumbnail that an image in CMYK covers takes
+// the whole of the second.
 constexpr size_t kMostImages = 256;
-constexpr int64_t kMostSamples = 1 << 21;
+constexpr int64_t kMostSamples = 1 << 22;
 constexpr int64_t kMostSamplesHeld = 1 << 24;
 
 int32_t ChooseReduction(double pixelsPerDevicePixel) {
