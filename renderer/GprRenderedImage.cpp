@@ -87,8 +87,8 @@ int32_t GprRenderedImage::CopyBandSamples(int64_t first, int64_t end, std::vecto
 }
 
 void GprRenderedImage::NoteSpentBudget() {
-    if (isCutShort_ || !(GWorkBudget::IsSpent() || tools_.hasLeftOutForm || GOProcessingContext::WasFormLeftOut()))
-        return;
+    const bool lacksElements = tools_.hasLeftOutForm || tools_.hasLeftOutImage || GOProcessingContext::WasFormLeftOut();
+    if (isCutShort_ || !(GWorkBudget::IsSpent() || lacksElements)) return;
     isCutShort_ = true;
     GprReport(GSimpleException(kErrorAborted));
 }

@@ -4,6 +4,7 @@
 #include "filters/jpeg/GJPEGErrors.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "foundation/messages/GLimitException.h"
 
 std::atomic<bool> GDCTInputComplete = true;
 
@@ -144,6 +145,7 @@ GDCTDecode::Info GDCTDecode::GetInfo() {
 void GDCTDecode::SetReduction(int32_t denominator) {
     if (started_) return;
     reduction_ = denominator >= 8 ? 8 : denominator >= 4 ? 4 : denominator >= 2 ? 2 : 1;
+    if (ReadHeader().GetCoefficientBytes() > kMaxImageMemory) reduction_ = 8;
 }
 
 int32_t GDCTDecode::GetDeliveredWidth() {
@@ -161,7 +163,7 @@ void GDCTDecode::Start() {
         started_ = true;
         return;
     }
-    if (state.GetCoefficientBytes() > kMaxImageMemory) throw GSimpleException(kErrorJPEG);
+    if (state.GetCoefficientBytes() > kMaxImageMemory) throw GLimitException();
     state.Run([&] {
         state.jpeg.scale_num = 1;
         state.jpeg.scale_denom = static_cast<unsigned>(reduction_);

@@ -32,7 +32,8 @@ class GDCTDecode : public GInStream {
     Info GetInfo();
 
     // Decodes at 1/2, 1/4 or 1/8 of the size, which costs far less than decoding it whole. Takes effect up to the first
-    // Read, and stays set across Reset. Other values than 1, 2, 4 and 8 count as the next smaller of these.
+    // Read, and stays set across Reset. Other values than 1, 2, 4 and 8 count as the next smaller of these. Reads the
+    // header, since an image in several scans that is too large to be held is decoded at 1/8 in any case.
     void SetReduction(int32_t denominator);
     int32_t GetReduction() const { return reduction_; }
     // The size in which the rows are delivered: that of the JPEG divided by the reduction, rounded up.

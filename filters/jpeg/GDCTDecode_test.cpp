@@ -3,6 +3,7 @@
 #include "filters/GTestStreams.h"
 #include "filters/jpeg/GDCTEncode.h"
 #include "filters/jpeg/GTestJPEG.h"
+#include "foundation/messages/GLimitException.h"
 
 namespace {
 
@@ -110,10 +111,14 @@ TEST(GDCTDecode, FailsAgainAndAgainOnWhatIsNoJPEG) {
     }
 }
 
-TEST(GDCTDecode, RefusesImagesThatOnlyClaimToBeHuge) {
+TEST(GDCTDecode, HoldsNoHugeImagesInSeveralScans) {
     std::string data = Compress(Draw(3), {.progressive = true});
     Resize(data, 65500);
-    EXPECT_EQ(GFailureOf([&] { return Decoder(data); }), kErrorJPEG);
+    EXPECT_EQ(GFailureOf([&] { return Decoder(data); }), GLimitException().GetCode());
+    const auto stream = Decoder(data);
+    stream->SetReduction(1);
+    EXPECT_EQ(stream->GetReduction(), 8);
+    EXPECT_EQ(stream->GetDeliveredWidth(), 8188);
 }
 
 class FailingStream : public GMemoryInStream {

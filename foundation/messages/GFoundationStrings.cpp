@@ -18,6 +18,7 @@ constexpr GDefaultString kStrings[] = {
     {2462, "Invalid data to encode"},
     {2463, "Incorrect key length for AES encryption or decryption"},
     {2464, "Could not write data to file"},
+    {2465, "Too large to be decoded"},
     {40000, "File directory full"},
     {40001, "Disk or volume full"},
     {40002, "Volume not found"},

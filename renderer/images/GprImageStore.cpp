@@ -87,7 +87,7 @@ class GprImageStore::FileSource : public GprImageSource {
         int32_t maskWidth, maskHeight;
         mask.GetSize(maskWidth, maskHeight);
         if (matte.GetValue() || maskWidth != width || maskHeight != height) return;
-        auto samples = std::make_unique<GOImageSamples>(mask, GArray<int32_t>(), true, 1);
+        auto samples = std::make_unique<GOImageSamples>(mask, GArray<int32_t>(), true, GOImageRows::kWhole);
         if (samples->GetForm() == Form::Words || samples->GetComponentCount() != 1) return;
 
         const auto [low, high] = samples->GetRange(0);

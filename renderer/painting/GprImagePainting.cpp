@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "colour/spaces/GOColorSpaceResource.h"
-#include "foundation/messages/GException.h"
+#include "foundation/messages/GLimitException.h"
 #include "model/resources/images/GOImage.h"
 #include "model/resources/images/GOImageResource.h"
 #include "model/resources/images/GOInlineImage.h"
@@ -98,12 +98,19 @@ GprMask GprObjectBlender::GetImageMask(const GOElement& image) {
     return GprIntersectMasks(square, clip);
 }
 
-// Null for an image that can't be read: the page goes on without it.
+// The page goes on without an image that is damaged, and without one that is too large for its codec. Only the latter
+// makes the picture incomplete.
+void GprObjectBlender::ReportLostImage(const GException& failure) {
+    GprReportDamage(failure);
+    if (dynamic_cast<const GLimitException*>(&failure)) tools_.hasLeftOutImage = true;
+}
+
+// Null for an image that can't be read.
 std::unique_ptr<GprRaster> GprObjectBlender::SampleImage(const GOImageInterface& image, const GprPixelRect& area,
                                                          const GArray<int32_t>& colorKey) try {
     return GprImageSampler(image, image.GetMatrix() * GetContextMatrix(), {colorKey}, context_, tools_).Sample(area);
 } catch (const GException& failure) {
-    GprReportDamage(failure);
+    ReportLostImage(failure);
     return nullptr;
 }
 
@@ -137,7 +144,7 @@ std::unique_ptr<GprRaster> GprObjectBlender::GetImageRaster(GOImage& image, cons
     const bool isMasked = !image.IsImageMask() && (image.GetMask() || image.GetSoftMask());
     return isMasked ? SampleMaskedImage(image, area, colorKey) : SampleImage(image, area, colorKey);
 } catch (const GException& failure) {
-    GprReportDamage(failure);
+    ReportLostImage(failure);
     return nullptr;
 }
 
@@ -178,7 +185,7 @@ std::unique_ptr<GprImageSampler> GprObjectBlender::OpenMask(GOImageResource* mas
     if (!mask) return nullptr;
     return std::make_unique<GprImageSampler>(GOImage(mask), matrix, GprImageMasking(), context_, tools_);
 } catch (const GException& failure) {
-    GprReportDamage(failure);
+    ReportLostImage(failure);
     return nullptr;
 }
 
@@ -204,5 +211,5 @@ void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, 
                                                   blend.GetMode(), selection);
     blend.End();
 } catch (const GException& failure) {
-    GprReportDamage(failure);
+    ReportLostImage(failure);
 }

@@ -170,6 +170,7 @@ class GprObjectBlender : public GOVDefault {
                                                const Heritage& heritage);
 
     // Images (GprImagePainting.cpp)
+    void ReportLostImage(const GException& failure);
     GprMask GetImageMask(const GOElement& image);
     std::unique_ptr<GprRaster> SampleImage(const GOImageInterface& image, const GprPixelRect& area,
                                            const GArray<int32_t>& colorKey);

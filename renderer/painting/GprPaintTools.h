@@ -57,4 +57,5 @@ struct GprPaintTools {
     bool hasReportedDepth = false;
     bool hasReportedDashes = false;
     bool hasLeftOutForm = false;
+    bool hasLeftOutImage = false;  // one beyond the limits of its codec
 };

@@ -54,17 +54,17 @@ std::string JPEGPage(int side, int scans) {
                          "\xff\xd9");
 }
 
-constexpr const char* kRefused = "Invalid data to decode";
+constexpr const char* kRefused = "Too large to be decoded";
 
 const HostileCase kCodecs[] = {
-    {"JPXOfManySamples", 0, [] { return JPXPage({.side = 16000}); }, kRefused},
-    {"JPXOfManyTiles", 0, [] { return JPXPage({.side = 255, .tileSide = 1, .components = 9}); }, kRefused},
-    {"JPXOfManyBlocks", 0, [] { return JPXPage({.side = 100'000, .levels = 8}); }, kRefused},
-    {"JPXOfManyPrecincts", 0, [] { return JPXPage({.side = 1500, .precinctSide = 0}); }, kRefused},
-    {"JPXOfManyBlocksInATile", 0, [] { return JPXPage({.side = 6000, .blockSide = 2, .styleInTile = true}); },
+    {"JPXOfManySamples", 1, [] { return JPXPage({.side = 16000}); }, kRefused},
+    {"JPXOfManyTiles", 1, [] { return JPXPage({.side = 255, .tileSide = 1, .components = 9}); }, kRefused},
+    {"JPXOfManyBlocks", 1, [] { return JPXPage({.side = 100'000, .levels = 8}); }, kRefused},
+    {"JPXOfManyPrecincts", 1, [] { return JPXPage({.side = 1500, .precinctSide = 0}); }, kRefused},
+    {"JPXOfManyBlocksInATile", 1, [] { return JPXPage({.side = 6000, .blockSide = 2, .styleInTile = true}); },
      kRefused},
-    {"JPEGOfManyCoefficients", 0, [] { return JPEGPage(22000, 1); }, "failure occurred in the JPEG library"},
-    {"JPEGOfManyScans", 0, [] { return JPEGPage(10000, 190); }, "Action has been canceled"},
+    {"JPEGOfManyCoefficients", 1, [] { return JPEGPage(22000, 1); }, kRefused},
+    {"JPEGOfManyScans", 1, [] { return JPEGPage(10000, 190); }, "Action has been canceled"},
 };
 
 }  // namespace

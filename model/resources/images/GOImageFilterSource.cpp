@@ -3,10 +3,12 @@
 #include "model/resources/images/GOImageInterface.h"
 
 GOImageFilterSource::GOImageFilterSource(const GOImageInterface& image, bool decode)
-    : image_(image), decode_(decode), samples_(std::make_unique<GOImageSamples>(image, GArray<int32_t>(), decode, 1)) {}
+    : image_(image),
+      decode_(decode),
+      samples_(std::make_unique<GOImageSamples>(image, GArray<int32_t>(), decode, GOImageRows::kWhole)) {}
 
 void GOImageFilterSource::SetColorKeyMask(const GArray<int32_t>& ranges) {
-    samples_ = std::make_unique<GOImageSamples>(image_, ranges, decode_, 1);
+    samples_ = std::make_unique<GOImageSamples>(image_, ranges, decode_, GOImageRows::kWhole);
     position_ = length_ = 0;
 }
 

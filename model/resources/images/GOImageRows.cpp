@@ -8,7 +8,7 @@
 #include "filters/jpeg/GDCTDecode.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
-#include "foundation/messages/GException.h"
+#include "foundation/messages/GLimitException.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOException.h"
@@ -87,7 +87,7 @@ void GOImageRows::Open(const GOImageInterface& image, int32_t reduction) {
 
 void GOImageRows::AskCodec(int32_t reduction) {
     if (auto* const jpeg = dynamic_cast<GDCTDecode*>(stream_.get())) {
-        jpeg->SetReduction(reduction);
+        if (reduction != kWhole) jpeg->SetReduction(reduction);
         reduction_ = jpeg->GetReduction();
         storedWidth_ = jpeg->GetDeliveredWidth();
         components_ = jpeg->GetInfo().components;
@@ -95,7 +95,7 @@ void GOImageRows::AskCodec(int32_t reduction) {
     } else if (auto* const jpx = dynamic_cast<GANativeJPXDecodeStream*>(stream_.get())) {
         if (!space_ || space_->GetType() != GOColorSpaceType::Indexed) jpx->ApplyPalette();
         // Its small images are no means, so that there must be more left to average.
-        jpx->SetReduction(reduction / 2);
+        if (reduction != kWhole) jpx->SetReduction(reduction / 2);
         reduction_ = jpx->GetReduction();
         lead_ = (reduction_ - 1) / 2.0;
         storedWidth_ = jpx->GetDeliveredWidth();
@@ -131,8 +131,8 @@ bool GOImageRows::ReadBlock() {
     const int32_t rows = std::clamp(kBlockSize / rowSize_, 1, GetRowCount() - rowsRead_);
     try {
         return stream_->Read(block_, rows * rowSize_) > 0;
-    } catch (const GException&) {
-        if (GWorkBudget::IsSpent()) throw;
+    } catch (const GException& failure) {
+        if (GWorkBudget::IsSpent() || dynamic_cast<const GLimitException*>(&failure)) throw;
         GODefaultExHandler().HandleCurrent();
         block_.SetLength(0);
         return false;

@@ -18,9 +18,11 @@ class GOImageInterface;
 // cost; who only needs a few pixels asks for that.
 class GOImageRows {
   public:
-    // reduction is 1 or the power of two by which the image may be smaller; GetReduction tells what the codec makes of
-    // it. Throws GOSimpleException 1116000 and 1116001 for an image without size or colours, and what the codec throws
+    // reduction is the power of two, 1 or more, by which the image may be smaller. GetReduction tells what the codec
+    // delivers: a larger image where it has no smaller one, a smaller one where it can't hold more. kWhole rules that
+    // out. Throws GOSimpleException 1116000 and 1116001 for an image without size or colours, and what the codec throws
     // for data that it can't read at all.
+    static constexpr int32_t kWhole = 0;
     GOImageRows(const GOImageInterface& image, int32_t reduction);
     ~GOImageRows();
 

@@ -35,7 +35,8 @@ void Unpack(const uint8_t* packed, int32_t bits, int32_t count, Raw* samples) {
 
 GOImageSamples::GOImageSamples(const GOImageInterface& image, const GArray<int32_t>& colorKey, bool decode,
                                int32_t reduction)
-    : rows_(image, IsIndexed(image) || !colorKey.IsEmpty() ? 1 : reduction), space_(rows_.GetColorSpace()) {
+    : rows_(image, IsIndexed(image) || !colorKey.IsEmpty() ? GOImageRows::kWhole : reduction),
+      space_(rows_.GetColorSpace()) {
     const int32_t bits = rows_.GetBitsPerComponent();
     highestRaw_ = (1 << bits) - 1;
     GArray<double> decodeArray;

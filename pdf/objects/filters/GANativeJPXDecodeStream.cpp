@@ -10,7 +10,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "foundation/memory/GBigEndian.h"
-#include "foundation/messages/GException.h"
+#include "foundation/messages/GLimitException.h"
 #include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GPartBeforeDamage.h"
 #include "pdf/objects/filters/GOpenJPEG.h"
@@ -35,23 +35,24 @@ int32_t CountLevels(opj_codec_t* codec, uint32_t components) {
 
 // A header of a few bytes can claim any size. Takes what it asks for from the memory that is left for the image.
 void Reserve(int64_t bytes, int64_t& left) {
-    if (bytes > left) throw GSimpleException(kErrorInvalidData);
+    if (bytes > left) throw GLimitException();
     left -= bytes;
     GWorkBudget::SpendDecodedBytes(bytes);
 }
 
 // Each sample is there as the decoder's number and as one or two bytes of ours.
-void ReserveSamples(const opj_image_t& picture, int32_t levels, int64_t& left) {
+int64_t CountSampleBytes(const opj_image_t& picture, int32_t levels) {
     constexpr int64_t kSampleBytes = sizeof(OPJ_INT32) + 2;
-    if (picture.numcomps == 0) throw GSimpleException(kErrorInvalidData);
+    int64_t samples = 0;
     for (uint32_t i = 0; i < picture.numcomps; ++i) {
         const opj_image_comp_t& component = picture.comps[i];
-        Reserve(((int64_t{component.w} >> levels) + 1) * ((int64_t{component.h} >> levels) + 1) * kSampleBytes, left);
+        samples += ((int64_t{component.w} >> levels) + 1) * ((int64_t{component.h} >> levels) + 1);
     }
+    return samples * kSampleBytes;
 }
 
 // levels: the wish, and what came of it. Null when the decoder fails.
-GJPXPicture DecodePicture(GBuffer& codeStream, int32_t& levels) {
+GJPXPicture DecodePicture(GBuffer& codeStream, bool mayShrink, int32_t& levels) {
     int64_t memoryLeft = std::max(kMaxImageMemory, codeStream.GetLength() * kMaxMemoryPerByte);
     Reserve(GEstimateJPXRecordBytes(codeStream), memoryLeft);
     GJPXMemory memory(codeStream);
@@ -66,8 +67,11 @@ GJPXPicture DecodePicture(GBuffer& codeStream, int32_t& levels) {
     const bool hasHeader = opj_read_header(stream.get(), codec.get(), &read);
     GJPXPicture picture(read);
     if (!hasHeader || !picture) return nullptr;
-    levels = std::min(levels, CountLevels(codec.get(), picture->numcomps));
-    ReserveSamples(*picture, levels, memoryLeft);
+    if (picture->numcomps == 0) throw GSimpleException(kErrorInvalidData);
+    const int32_t mostLevels = CountLevels(codec.get(), picture->numcomps);
+    levels = std::min(levels, mostLevels);
+    while (mayShrink && levels < mostLevels && CountSampleBytes(*picture, levels) > memoryLeft) ++levels;
+    Reserve(CountSampleBytes(*picture, levels), memoryLeft);
     if (levels > 0 && (!opj_set_decoded_resolution_factor(codec.get(), static_cast<uint32_t>(levels)) ||
                        !opj_set_decode_area(codec.get(), picture.get(), 0, 0, 0, 0))) {
         return nullptr;
@@ -80,15 +84,15 @@ GJPXPicture DecodePicture(GBuffer& codeStream, int32_t& levels) {
 }
 
 // The decoder refuses images whose tile-parts are counted too low; a second attempt corrects the counts.
-GJPXPicture DecodeTolerantly(GBuffer& codeStream, int32_t& levels) {
-    if (GJPXPicture picture = DecodePicture(codeStream, levels)) return picture;
+GJPXPicture DecodeTolerantly(GBuffer& codeStream, bool mayShrink, int32_t& levels) {
+    if (GJPXPicture picture = DecodePicture(codeStream, mayShrink, levels)) return picture;
     struct Correction {
         Correction() { SetJPXTilePartCorrection(1); }
         ~Correction() { SetJPXTilePartCorrection(0); }
     } const correction;
     CorrectJPXTileParts(codeStream);
     levels = 0;
-    GJPXPicture picture = DecodePicture(codeStream, levels);
+    GJPXPicture picture = DecodePicture(codeStream, mayShrink, levels);
     if (!picture) throw GSimpleException(kErrorInvalidData);
     return picture;
 }
@@ -232,7 +236,9 @@ void GANativeJPXDecodeStream::ApplyPalette() {
 }
 
 void GANativeJPXDecodeStream::SetReduction(int32_t denominator) {
-    if (!image_) levels_ = std::bit_width(static_cast<uint32_t>(std::max(denominator, 1))) - 1;
+    if (image_) return;
+    levels_ = std::bit_width(static_cast<uint32_t>(std::max(denominator, 1))) - 1;
+    mayShrink_ = true;
 }
 
 int32_t GANativeJPXDecodeStream::GetReduction() {
@@ -251,7 +257,7 @@ const GANativeJPXDecodeStream::Image& GANativeJPXDecodeStream::Decode() {
     if (image_) return *image_;
     auto image = std::make_shared<Image>();
     image->levels = appliesPalette_ ? 0 : levels_;
-    const GJPXPicture picture = DecodeTolerantly(*codeStream_, image->levels);
+    const GJPXPicture picture = DecodeTolerantly(*codeStream_, mayShrink_ && !appliesPalette_, image->levels);
     image->width = static_cast<int32_t>(picture->comps[0].w);
     image->height = static_cast<int32_t>(picture->comps[0].h);
     PackSamples(*picture, *header_, appliesPalette_, image->samples);

@@ -31,7 +31,8 @@ class GANativeJPXDecodeStream : public GAJPXDecodeStream {
     void ApplyPalette();
 
     // Decodes at 1/2, 1/4, ... of the size, as far as the image has been stored in that way, which saves nearly all of
-    // the work. Only before the first Read.
+    // the work. After this call, with 1 too, an image that is too large to be held is made as small as it must be.
+    // Only before the first Read.
     void SetReduction(int32_t denominator);
     // Decodes if that hasn't happened yet. The size is the full one divided by the reduction, rounded up.
     int32_t GetReduction();
@@ -59,6 +60,7 @@ class GANativeJPXDecodeStream : public GAJPXDecodeStream {
     std::shared_ptr<const Image> image_;
     bool appliesPalette_ = false;
     int32_t levels_ = 0;  // how often the size is halved
+    bool mayShrink_ = false;
     int64_t position_ = 0;
     std::exception_ptr failure_;  // of the source
 };

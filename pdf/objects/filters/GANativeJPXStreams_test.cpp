@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "foundation/messages/GException.h"
+#include "foundation/messages/GLimitException.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "pdf/objects/filters/GANativeJPXDecodeStream.h"
 #include "pdf/objects/filters/GANativeJPXEncodeStream.h"
@@ -68,6 +68,20 @@ TEST(GANativeJPXStreams, DecodeSmallerImages) {
     GBuffer decoded;
     EXPECT_EQ(stream.Read(decoded, INT32_MAX), 51 * 25);
     EXPECT_EQ(decoded[600], 'A');
+}
+
+// What the small image has of 9000 x 9000 pixels, whose samples would take 486 MB.
+TEST(GANativeJPXStreams, HalveImagesThatAreTooLargeToBeHeld) {
+    GBuffer file = Encode(MakeHeader(400, 400, 1, 8), GBuffer(std::string_view(std::string(400 * 400, 'A'))));
+    file.Replace(static_cast<int32_t>(file.GetView().find("\xff\x4f\xff\x51")) + 8, 8, "\0\0\x23\x28\0\0\x23\x28", 8);
+    GBuffer decoded;
+    EXPECT_THROW(GANativeJPXDecodeStream(std::make_unique<GMemoryInStream>(file)).Read(decoded, 1), GLimitException);
+    GANativeJPXDecodeStream stream(std::make_unique<GMemoryInStream>(file));
+    stream.SetReduction(1);
+    EXPECT_EQ(stream.GetReduction(), 2);
+    EXPECT_EQ(stream.GetDeliveredWidth(), 4500);
+    stream.Read(decoded, 1);
+    EXPECT_EQ(decoded, GBuffer("A"));
 }
 
 TEST(GANativeJPXStreams, ReadWhatIsThere) {
