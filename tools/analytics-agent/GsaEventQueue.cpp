@@ -156,9 +156,14 @@ bool GsaEventQueue::Execute(const char* sql, Arguments arguments, std::string* a
             answer->assign(static_cast<const char*>(text), static_cast<size_t>(sqlite3_column_bytes(statement, 0)));
     }
     const bool isDone = result == SQLITE_ROW || result == SQLITE_DONE;
-    if (!isDone) std::fprintf(stderr, "analytics-agent: event queue: %s\n", sqlite3_errmsg(database_.get()));
+    if (!isDone) Complain(sqlite3_errmsg(database_.get()));
     sqlite3_finalize(statement);
     return isDone;
+}
+
+// Once: a full disk would fill the pipe of a host that doesn't read it, and then the agent would wait for ever.
+void GsaEventQueue::Complain(const char* message) {
+    if (complaints_.insert(message).second) std::fprintf(stderr, "analytics-agent: event queue: %s\n", message);
 }
 
 std::string GsaEventQueue::Ask(const char* sql, Arguments arguments) {

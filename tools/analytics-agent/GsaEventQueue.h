@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -64,9 +65,11 @@ class GsaEventQueue : GNonCopyable {
     // The first column of the first row, or nothing.
     std::string Ask(const char* sql, Arguments arguments = {});
     bool Execute(const char* sql, Arguments arguments, std::string* answer);
+    void Complain(const char* message);
 
     std::unique_ptr<sqlite3, Closer> database_;
     std::string product_;
+    std::set<std::string> complaints_;
     int turn_ = -1;  // the locked file; none for a queue in memory
     std::unique_ptr<GsaEventQueue> spare_;
 };
