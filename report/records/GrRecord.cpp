@@ -39,6 +39,7 @@ GrRecord::LoggedValue& GrRecord::GetLoggedValue(GNameKey name, std::unique_ptr<G
 
 void GrRecord::LogValue(GNameKey name, std::unique_ptr<GrValue> value, std::unique_ptr<GrObjectID> id) {
     GetLoggedValue(name, std::move(value)).ids.push_back(std::move(id));
+    isSettled_ = false;
     MarkChanged();
 }
 
@@ -61,6 +62,7 @@ void GrRecord::AddMark(std::unique_ptr<GrObjectID> id, bool relogged) {
 
 void GrRecord::MarkID(std::unique_ptr<GrObjectID> id, bool relogged) {
     const size_t before = markPlaces_.size();
+    isSettled_ = false;
     AddMark(std::move(id), relogged);
     if (markPlaces_.size() != before) MarkChanged();
 }

@@ -53,6 +53,9 @@ class GrRecord : public GFastAllocatable, GNonCopyable {
     const GArray<GrRecord*>& GetBaseRecords() const { return baseRecords_; }
     void SetBaseRecords(const GArray<GrRecord*>& records) { baseRecords_ = records; }
 
+    // Whether nothing was logged or marked since the last call of SetSettled.
+    bool IsSettled() const { return isSettled_; }
+    void SetSettled() { isSettled_ = true; }
     // The last occurrence stays.
     void RemoveDuplicateIDs();
     void RemoveIncompleteIDs();
@@ -111,5 +114,6 @@ class GrRecord : public GFastAllocatable, GNonCopyable {
     std::vector<Mark> marks_;
     ByID<size_t> markPlaces_;
     std::optional<GRect> firstBox_;
+    bool isSettled_ = false;
     GArray<GrRecord*> baseRecords_;
 };

@@ -77,13 +77,17 @@ void GrRecordCollection::FindRecords(GrRecordConfiguration& configuration, GArra
 
 void GrRecordCollection::Clean() {
     for (const auto& record : records_) {
+        if (record->IsSettled()) continue;
         record->RemoveDuplicateIDs();
         record->RemoveIncompleteIDs();
+        record->SetSettled();
     }
 }
 
 void GrRecordCollection::ResolveIDs() {
-    for (const auto& record : records_) record->ResolveIDs();
+    for (const auto& record : records_) {
+        if (!record->IsSettled()) record->ResolveIDs();
+    }
 }
 
 GAObject GrRecordCollection::WriteToPDF(const GADoc& target) {

@@ -55,7 +55,8 @@ class GrRecordCollection : GNonCopyable {
     // Appends the records for a configuration of a later database: this collection's, or else the nearest base's.
     void FindRecords(GrRecordConfiguration& configuration, GArray<GrRecord*>& list) const;
 
-    // Removes duplicate and incomplete IDs from every record.
+    // Removes duplicate and incomplete IDs. Both pass over records in which nothing was logged since the last Clean: a
+    // page may be checked by many, one after the other.
     void Clean();
     void ResolveIDs();
     GAObject WriteToPDF(const GADoc& target);
