@@ -1,15 +1,15 @@
 #include "renderer/GprDamage.h"
 
 #include "colour/spaces/GOColorConversion.h"
-#include "foundation/GGuards.h"
+#include "foundation/messages/GDataDamage.h"
+#include "foundation/messages/GException.h"
 #include "foundation/text/GString.h"
 #include "model/document/errors/GOErrorReporter.h"
 #include "renderer/GprModule.h"
 
 void GprPassOnUnlessDamage(const GException& failure) {
-    const int32_t code = failure.GetCode();
-    if (code == kErrorOutOfMemory || code == kErrorAborted || code == kGprMissingGlyphs) throw;
-    if (GOIsMissingProfile(failure) || GWorkBudget::IsSpent()) throw;
+    GPassOnUnlessDamage(failure);
+    if (failure.GetCode() == kGprMissingGlyphs || GOIsMissingProfile(failure)) throw;
 }
 
 void GprReportDamage(const GException& failure) {

@@ -3,8 +3,8 @@
 class GException;
 
 // What a damaged file is to blame for costs the element that has the damage, and the page goes on. All other failures
-// end the page, since the same file would give a better picture another time: the end of memory or of the work allowed,
-// a cancel, a missing profile, and a missing glyph that isn't tolerated.
+// end the page, since the same file would give a better picture another time: what GPassOnUnlessDamage passes on, a
+// missing profile, and a missing glyph that isn't tolerated.
 //
 // The first two are for handlers of GException, and throw again what is no damage.
 void GprPassOnUnlessDamage(const GException& failure);

@@ -15,6 +15,7 @@
 #include "colour/spaces/patterns/GOShadingResource.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/streams/GInStream.h"
 #include "model/content/clips/GOClipPath.h"
 #include "model/content/clips/GOClipText.h"
@@ -92,11 +93,8 @@ template <class Work>
 void IgnoreDamage(Work&& work) {
     try {
         work();
-    } catch (const GAbortException&) {
-        throw;
-    } catch (const GMemoryException&) {
-        throw;
-    } catch (const GException&) {
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
     }
 }
 

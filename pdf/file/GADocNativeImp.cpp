@@ -4,6 +4,7 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/containers/GArray.h"
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/signals/GSignal.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/file/reading/GANativeXRefParser.h"
@@ -77,11 +78,8 @@ std::unique_ptr<GAXRefOriginal> GADocNativeImp::ReadXRef() {
     try {
         GANativeXRefParser(*this, *xref).ReadXRefChain();
         return xref;
-    } catch (const GAbortException&) {
-        throw;
-    } catch (const GMemoryException&) {
-        throw;
-    } catch (const GException&) {
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
         return nullptr;
     }
 }
@@ -305,6 +303,10 @@ const GFileType* GADocNativeImp::GetPathAttributes() const {
 bool GADocNativeImp::SetPathAttributes(const GFileType& type) {
     GFileSystem::SetFileType(path_, type, false);
     return true;
+}
+
+bool GADocNativeImp::HasReadFailed() const {
+    return file_ && file_->GetSharedFile()->HasReadFailed();
 }
 
 bool GADocNativeImp::IsLinearized() {

@@ -77,6 +77,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     const GFileType* GetPathAttributes() const override;
     bool SetPathAttributes(const GFileType& type) override;
     bool WasRepaired() const override { return wasRepaired_ || repair_; }
+    bool HasReadFailed() const override;
     bool IsLinearized() override;
 
     bool HasEncrypt() override;

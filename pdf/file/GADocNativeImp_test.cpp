@@ -1,6 +1,10 @@
 #include "pdf/file/GADocNativeImp.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "foundation/containers/GArray.h"
 #include "foundation/signals/GSignal.h"
@@ -13,6 +17,7 @@
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
 #include "platform/files/TestFolder.h"
+#include "platform/system/PUNIXSystemException.h"
 
 namespace {
 
@@ -43,6 +48,46 @@ TEST_P(GADocTrailerTest, AnswersFromTheTrailer) {
     EXPECT_FALSE(doc->GetImp()->IsLinearized());
     EXPECT_FALSE(doc->GetImp()->WasRepaired());
     EXPECT_FALSE(doc->GetImp()->IsModified());
+}
+
+// Makes a file that is open in this process unreadable.
+class BrokenDisk {
+  public:
+    explicit BrokenDisk(const GADoc& doc) {
+        for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+            std::error_code error;
+            if (std::filesystem::read_symlink(entry, error) == doc.GetPathName().GetSystemPath())
+                file_ = std::stoi(entry.path().filename());
+        }
+        sound_ = dup(file_);
+        const int unreadable = open("/dev/null", O_WRONLY);
+        dup2(unreadable, file_);
+        close(unreadable);
+    }
+    ~BrokenDisk() {
+        dup2(sound_, file_);
+        close(sound_);
+    }
+
+  private:
+    int file_ = -1;
+    int sound_;
+};
+
+TEST_P(GADocTrailerTest, AnObjectIsNotLostBecauseTheDiskFailsOnce) {
+    const GTestDoc doc(R"(
+        4 0 obj (old) endobj trailer << /Root 1 0 R >>
+        1 0 obj << /Type /Catalog >> endobj trailer << /Root 1 0 R >>)",
+                       false, GetParam());
+    EXPECT_FALSE(doc->GetImp()->HasReadFailed());
+    // The object stream, where there is one, whose data haven't been read.
+    const GAObject container = doc->GetImp()->GetObject(5);
+    {
+        const BrokenDisk disk(*doc);
+        EXPECT_THROW(doc->GetImp()->GetObject(4), PUNIXSystemException);
+    }
+    EXPECT_TRUE(doc->GetImp()->HasReadFailed());
+    EXPECT_EQ(doc->GetImp()->GetObject(4).ToString().GetBytes(), "old");
 }
 
 struct Closing : GReceiver<GADoc> {

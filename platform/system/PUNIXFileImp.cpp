@@ -134,8 +134,11 @@ int32_t PUNIXFileImp::ReadBytes(GBuffer& out, int32_t n) {
     while (done < n) {
         ssize_t count = Retry([&] { return pread(descriptor_, data + done, n - done, position_); });
         if (count == -1 && errno == ESPIPE) count = Retry([&] { return read(descriptor_, data + done, n - done); });
-        if (count == -1) out.SetLength(0);
-        Check(count != -1, path_);
+        if (count == -1) {
+            hasReadFailed_ = true;
+            out.SetLength(0);
+            Check(false, path_);
+        }
         if (count <= 0) break;
         done += static_cast<int32_t>(count);
         position_ += count;

@@ -36,6 +36,8 @@ class PUNIXFileImp {
     int64_t GetLength();
     // Reads up to n bytes, fewer only at the end of the file.
     int32_t ReadBytes(GBuffer& out, int32_t n);
+    // Whether a read ever failed: what was made of the file may then lack something, whoever dealt with the failure.
+    bool HasReadFailed() const { return hasReadFailed_; }
     // Writes everything or throws.
     int32_t WriteBytes(const GBuffer& data);
     void Flush() {}
@@ -64,4 +66,5 @@ class PUNIXFileImp {
     int32_t flags_ = 0;
     int64_t position_ = 0;
     int64_t size_ = -1;
+    bool hasReadFailed_ = false;
 };

@@ -13,6 +13,7 @@
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/pages/GOPage.h"
+#include "pdf/objects/document/GADocImp.h"
 #include "platform/GPlatformErrors.h"
 #include "platform/files/GCopyStream.h"
 #include "platform/files/GFileSystem.h"
@@ -105,6 +106,8 @@ bool GPreviewJob::WriteThumbnail(GOPage& page) const {
     GBuffer picture;
     GMemoryOutStream stream(picture);
     GCopyStream(encoder, stream);
+    // Some take a failure to read for damage, and go on. That would pass for the whole page.
+    if (page.GetDocument().GetGADoc().GetImp()->HasReadFailed()) throw GSimpleException(kErrorFileRead);
     GWritePreview(output, picture);
     return !image.IsCutShort();
 }

@@ -96,6 +96,27 @@ TEST_F(TestPreview, AnOutputThatCanNotBeWrittenIsReported) {
     }
 }
 
+// A page without what the disk didn't give back would pass for the whole page.
+TEST_F(TestPreview, ADiskThatFailsIsNoDamage) {
+    const std::string font =
+        " /Font << /F << /Type /Font /Subtype /TrueType /BaseFont /None /FontDescriptor "
+        "<< /Type /FontDescriptor /FontFile2 6 0 R >> >> >>";
+    const std::string document = MakePage(
+        "/MediaBox [0 0 100 100] /Resources << /XObject << /I 5 0 R >>" + font + " >>",
+        "BT /F 20 Tf 10 10 Td (text) Tj ET 50 0 0 50 0 0 cm /I Do\nendstream endobj\n"
+        "5 0 obj << /Subtype /Image /Width 9 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 /Length @ >> "
+        "stream\nnine grey\nendstream endobj\n"
+        "6 0 obj << /Length @ >> stream\nno font");
+    const std::string path = Write("a.pdf", document);
+    ASSERT_EQ(Preview(path, At("a.jpg")).code, 0);
+    for (const char* data : {"BT", "nine", "no font"}) {
+        unreadable_ = static_cast<uint32_t>(document.find(data));
+        const Result result = Preview(path, At("a.jpg"));
+        EXPECT_EQ(result.code, 1) << data;
+        EXPECT_THAT(result.output, testing::HasSubstr("Exception on page 0: ")) << data;
+    }
+}
+
 TEST_F(TestPreview, FilesKeepExactlyTheNamesThatTheyAreGiven) {
     const std::string names[] = {
         "with a blank",    "\xf0\x9f\x8e\xa8 emoji", "e\xcc\x81 decomposed",

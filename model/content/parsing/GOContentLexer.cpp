@@ -1,5 +1,6 @@
 #include "model/content/parsing/GOContentLexer.h"
 
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/messages/GException.h"
 #include "foundation/streams/GInStream.h"
 #include "pdf/objects/values/GAStream.h"
@@ -40,8 +41,8 @@ void GOContentLexer::ReadAgain(GBuffer characters) {
 bool GOContentLexer::ReadChunk() {
     try {
         if (input_->Read(chunk_, kChunkSize) <= 0) return false;
-    } catch (const GException& exception) {
-        if (exception.GetCode() == kErrorAborted || exception.GetCode() == kErrorOutOfMemory) throw;
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
         damaged_ = true;
         return false;
     }
@@ -53,8 +54,8 @@ bool GOContentLexer::ReadChunk() {
 void GOContentLexer::OpenNextStream() {
     try {
         input_ = streams_[nextStream_++].GetStream(true);
-    } catch (const GException& exception) {
-        if (exception.GetCode() == kErrorAborted || exception.GetCode() == kErrorOutOfMemory) throw;
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
         damaged_ = true;
     }
 }

@@ -1,6 +1,6 @@
 #include "model/resources/fonts/GOFontEncoding.h"
 
-#include "foundation/GGuards.h"
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/streams/GInStream.h"
 #include "model/resources/fonts/GOFontManager.h"
 #include "model/resources/fonts/GOFontNames.h"
@@ -92,8 +92,8 @@ static GFCMapUnicode ReadToUnicode(const GADict& font) {
         const GFCMapUnicode cmap(*object.ToStream().GetStream(true));
         AddParent(cmap);
         return cmap;
-    } catch (const GException&) {
-        if (GWorkBudget::IsSpent()) throw;
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
     }
     return GFCMapUnicode();
 }

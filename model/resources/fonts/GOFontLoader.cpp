@@ -6,7 +6,7 @@
 
 #include "fonts/access/programs/GFFontMMType1.h"
 #include "fonts/access/programs/GFGlyph.h"
-#include "foundation/GGuards.h"
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/text/GString.h"
 #include "model/resources/fonts/GOFontManager.h"
 #include "model/resources/fonts/GOFontNames.h"
@@ -26,9 +26,9 @@ bool LoadEmbedded(const GADict& dict, const GString& name, GFFont& font) {
             if (program.GetType() != GAType::Stream) continue;
             GOObjectFactory::Get()->LoadEmbeddedFontProgram(program.ToStream(), font, name);
             if (!font.IsEmpty()) return true;
-        } catch (const GException&) {
-            // A damaged program is as good as none, unless the work of the whole run is used up.
-            if (GWorkBudget::IsSpent()) throw;
+        } catch (const GException& failure) {
+            GPassOnUnlessDamage(failure);
+            // A damaged program is as good as none.
         }
     }
     return false;

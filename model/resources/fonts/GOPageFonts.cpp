@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "foundation/GGuards.h"
+#include "foundation/messages/GDataDamage.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/pages/GOPage.h"
 #include "model/document/resources/GOResourceManager.h"
@@ -72,8 +72,8 @@ class FontSearch {
         AddOwner(font);
         if (GOFontResource* resource = GOObjectFactory::Get()->GetFontResource(font.ToDict()))
             fonts_.emplace_back(resource);
-    } catch (const GAException&) {
-        if (GWorkBudget::IsSpent()) throw;
+    } catch (const GAException& failure) {
+        GPassOnUnlessDamage(failure);
     }
 
     Objects seenResources_, seenLists_, seenFonts_;

@@ -2,6 +2,7 @@
 
 #include "fonts/access/programs/GFFontCFF.h"
 #include "foundation/GGuards.h"
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/streams/GInStream.h"
 #include "model/resources/fonts/GOFontEncoding.h"
 #include "model/resources/fonts/GOFontManager.h"
@@ -28,8 +29,8 @@ GFCMapCID LoadCMap(const GADict& font) {
     }
     try {
         GOObjectFactory::Get()->LoadEmbeddedCMap(encoding, cmap);
-    } catch (const GException&) {
-        if (GWorkBudget::IsSpent()) throw;
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
         cmap = GFCMapCID();
     }
     return cmap;

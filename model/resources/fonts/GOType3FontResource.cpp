@@ -2,7 +2,7 @@
 
 #include "colour/spaces/GOColor.h"
 #include "fonts/formats/encodings/GFEncodingSimple.h"
-#include "foundation/GGuards.h"
+#include "foundation/messages/GDataDamage.h"
 #include "model/content/elements/GOBounds.h"
 #include "model/content/elements/GOElement.h"
 #include "model/content/parsing/GOContentParser.h"
@@ -124,9 +124,9 @@ void GOType3FontResource::ParseGlyph(GOType3GlyphContent& glyph, const GAStream&
     const GOType3GlyphUse parsing(glyph);
     try {
         GOContentParser().Parse({procedure}, *GetResourceManager(), glyph);
-    } catch (const GException&) {
-        // What was read before a failure is drawn all the same.
-        if (GWorkBudget::IsSpent()) throw;
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
+        // What was read before the damage is drawn all the same.
     }
 }
 

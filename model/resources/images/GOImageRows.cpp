@@ -8,6 +8,7 @@
 #include "filters/jpeg/GDCTDecode.h"
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/messages/GLimitException.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "model/document/GOObjectFactory.h"
@@ -132,7 +133,8 @@ bool GOImageRows::ReadBlock() {
     try {
         return stream_->Read(block_, rows * rowSize_) > 0;
     } catch (const GException& failure) {
-        if (GWorkBudget::IsSpent() || dynamic_cast<const GLimitException*>(&failure)) throw;
+        GPassOnUnlessDamage(failure);
+        if (dynamic_cast<const GLimitException*>(&failure)) throw;
         GODefaultExHandler().HandleCurrent();
         block_.SetLength(0);
         return false;

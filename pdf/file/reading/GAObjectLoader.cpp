@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/GLimits.h"
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/streams/GInStream.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
@@ -129,7 +130,8 @@ GAObjectStream& GAObjectLoader::GetObjectStream(const GAObjectID& id) {
                       [](auto& other) { return other.stream && other.stream->GetSize() > kLargestKeptStream; });
         try {
             decoded.stream = std::make_unique<GAObjectStream>(object.ToStream());
-        } catch (const GException&) {
+        } catch (const GException& failure) {
+            GPassOnUnlessDamage(failure);
             // Kept without its data, so that it isn't decoded for each of its members.
         }
         if (streams_.size() >= kMostDecodedStreams) streams_.pop_back();

@@ -7,6 +7,7 @@
 
 #include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
+#include "foundation/messages/GDataDamage.h"
 #include "foundation/streams/GInStream.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
@@ -132,11 +133,8 @@ std::unique_ptr<GAXRefOriginal> GAXRefRepair::BuildXRefFromSections() const {
         for (const int64_t section : sections_) parser.ReadSection(section);
         xref->RelocateEntries(objects_);
         if (!KnowsObjectStreams(*xref)) return nullptr;
-    } catch (const GAbortException&) {
-        throw;
-    } catch (const GMemoryException&) {
-        throw;
-    } catch (const GException&) {
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
         return nullptr;
     }
     ListObjects(*xref);
@@ -189,7 +187,8 @@ void GAXRefRepair::ListMembers(const FoundStream& container, int32_t& bytesLeft,
                                           .compressed = true,
                                           .fromStream = true});
         }
-    } catch (const GException&) {
+    } catch (const GException& failure) {
+        GPassOnUnlessDamage(failure);
         // Its objects are lost.
     }
 }
@@ -205,7 +204,8 @@ bool GAXRefRepair::GetLastCatalog(GAObjectID& id) {
             if (!HasCatalog(stream)) continue;
             id = {GAObjectStream(stream).FindObjectWith(kCatalog), 0};
             return id.GetNumber() != 0;
-        } catch (const GException&) {
+        } catch (const GException& failure) {
+            GPassOnUnlessDamage(failure);
             // The others may have it.
         }
     }

@@ -92,6 +92,8 @@ class GADocImp {
     virtual bool SetPathAttributes(const GFileType& type) = 0;
     // Whether the cross-reference was rebuilt by scanning the file.
     virtual bool WasRepaired() const = 0;
+    // Whether the system has refused to read a part of the file since it was opened.
+    virtual bool HasReadFailed() const = 0;
     virtual bool IsLinearized() = 0;
 
     virtual bool HasEncrypt() = 0;

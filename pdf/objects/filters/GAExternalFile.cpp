@@ -1,6 +1,7 @@
 #include "pdf/objects/filters/GAExternalFile.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 
 #include "foundation/encodings/GUTF8Encoding.h"
@@ -8,6 +9,7 @@
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GAValues.h"
 #include "platform/files/GFileInStream.h"
+#include "platform/system/PUNIXSystemException.h"
 
 namespace {
 
@@ -54,5 +56,11 @@ std::unique_ptr<GInStream> GAOpenExternalFile(const GAObject& value, const GADoc
         file = FindInFolder(folder, name);
     }
     if (file.empty()) throw GAExLowLevelNative(kGAErrorExternalFile);
-    return std::make_unique<GFileInStream>(GPathName(file.c_str()));
+    try {
+        return std::make_unique<GFileInStream>(GPathName(file.c_str()));
+    } catch (const PUNIXSystemException& failure) {
+        // To someone who may not read it, it is missing.
+        if (failure.GetErrorNumber() == EACCES) throw GAExLowLevelNative(kGAErrorExternalFile);
+        throw;
+    }
 }
