@@ -40,7 +40,7 @@ void GAUndoManager::UndoTo(int32_t step) {
     {
         const GAUndoSuspender suspender(*this);
         GSignal<GADoc>::Get(GASignalWillUndo).Send(GADoc(doc_));
-        for (size_t i = GetPosition(); i-- > steps_[target].firstRecord;) records_[i]->Undo();
+        UndoRecords(steps_[target].firstRecord, GetPosition());
         current_ = target;
     }
     GSignal<GADoc>::Get(GASignalDidUndo).Send(GADoc(doc_));
@@ -56,10 +56,32 @@ void GAUndoManager::RedoTo(int32_t step) {
         const int32_t target = FindStep(step);
         const bool isNewest = target + 1 == static_cast<int32_t>(steps_.size());
         const size_t end = isNewest ? records_.size() : steps_[target].firstRecord;
-        for (size_t i = GetPosition(); i < end; ++i) records_[i]->Redo();
+        RedoRecords(GetPosition(), end);
         current_ = isNewest ? kNothingUndone : target;
     }
     GSignal<GADoc>::Get(GASignalDidRedo).Send(GADoc(doc_));
+}
+
+// An edit that was never recorded may stand in the way of one. Then what was done so far is taken back, since no step
+// is half undone.
+void GAUndoManager::UndoRecords(size_t first, size_t end) {
+    size_t next = end;
+    try {
+        for (; next > first; --next) records_[next - 1]->Undo();
+    } catch (...) {
+        for (; next < end; ++next) records_[next]->Redo();
+        throw;
+    }
+}
+
+void GAUndoManager::RedoRecords(size_t first, size_t end) {
+    size_t next = first;
+    try {
+        for (; next < end; ++next) records_[next]->Redo();
+    } catch (...) {
+        while (next > first) records_[--next]->Undo();
+        throw;
+    }
 }
 
 void GAUndoManager::Clear() {

@@ -34,7 +34,8 @@ class GAUndoManager {
     // Opens a step and returns its identifier.
     int32_t BeginStep();
     void AddRecord(std::unique_ptr<GAUndoInfo> record);
-    // Identifiers that aren't in the history, or lie in the other direction, do nothing.
+    // Identifiers that aren't in the history, or lie in the other direction, do nothing. After a failure all is as it
+    // was.
     void UndoTo(int32_t step);
     void RedoTo(int32_t step);
     void Clear();
@@ -51,6 +52,8 @@ class GAUndoManager {
     };
     static constexpr int32_t kNothingUndone = -1;
 
+    void UndoRecords(size_t first, size_t end);
+    void RedoRecords(size_t first, size_t end);
     void DropOldestStep();
     void DropRedo();
     void DeleteRecords(size_t first, size_t end);

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "foundation/containers/GPair.h"
+#include "foundation/messages/GException.h"
 #include "foundation/signals/GSignal.h"
 #include "pdf/file/GTestDoc.h"
 #include "pdf/objects/document/GADocMessages.h"
@@ -134,6 +135,28 @@ TEST_F(GAUndoManagerTest, EditsOfAValueThatCameFromMemoryAreRedone) {
     undo_.UndoTo(step);
     undo_.RedoTo(step);
     for (const GADict& stored : getStored()) EXPECT_TRUE(stored.Has(key));
+}
+
+// The second of three edits can't be replayed, since its value was put elsewhere off the record.
+TEST_F(GAUndoManagerTest, LeavesNoStepHalfDone) {
+    const GADict catalog = doc_->GetCatalog();
+    const GNameKey key("B");
+    for (const bool isRedo : {false, true}) {
+        const GADict value(*doc_, GAStorage::Direct);
+        if (!isRedo) catalog.Put(key, value);
+        const int32_t step = undo_.BeginStep();
+        Append(1);
+        isRedo ? catalog.Put(key, value) : catalog.Remove(key);
+        Append(2);
+        if (isRedo) undo_.UndoTo(step);
+        const std::string before = Read();
+        {
+            const GAUndoSuspender suspender(*doc_);
+            catalog.Put(GNameKey(isRedo ? "C" : "D"), value);
+        }
+        EXPECT_THROW(isRedo ? undo_.RedoTo(step) : undo_.UndoTo(step), GException);
+        EXPECT_EQ(Read(), before);
+    }
 }
 
 TEST_F(GAUndoManagerTest, ListenersEditOnTheRecordExceptBeforeAnUndo) {
