@@ -13,6 +13,7 @@
 #include "model/document/pages/GOPageTree.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
@@ -216,7 +217,8 @@ static void WriteLabels(GODocument& document, int32_t index, const std::vector<G
 }
 
 // All pages are there before anything is copied, so that links among them find their way, whatever their order.
-// They enter the tree last: a failure while copying leaves no half page there.
+// They enter the tree last: a failure while copying leaves no half page there. Only that goes on the record, as for any
+// new page.
 int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int32_t first, int32_t count) {
     std::vector<GSharedObject<GOPage>> pages;
     for (int64_t i = std::max(first, 0); i < int64_t(first) + count; ++i) {
@@ -229,15 +231,18 @@ int32_t GONativeDocumentImp::ImportPages(int32_t index, GODocument& source, int3
     const GADoc& doc = document_.GetGADoc();
     PageImportStrategy strategy(source.GetGADoc(), doc);
     std::vector<GADict> copies;
-    for (const GSharedObject<GOPage>& page : pages) {
-        const GRect mediaBox = page->GetBox(GOBox::Media, false, GOPageSpace::User);
-        const GSharedObject<GOPage> copy = new GOPage(document_, mediaBox);
-        copies.push_back(copy->GetPageDict());
-        strategy.ResetFirst();
-        strategy.AddClone(page->GetPageDict(), copy->GetPageDict());
+    {
+        const GAUndoSuspender suspender(doc);
+        for (const GSharedObject<GOPage>& page : pages) {
+            const GRect mediaBox = page->GetBox(GOBox::Media, false, GOPageSpace::User);
+            const GSharedObject<GOPage> copy = new GOPage(document_, mediaBox);
+            copies.push_back(copy->GetPageDict());
+            strategy.ResetFirst();
+            strategy.AddClone(page->GetPageDict(), copy->GetPageDict());
+        }
+        for (size_t i = 0; i < pages.size(); ++i) CopyPage(pages[i]->GetPageDict(), copies[i], strategy);
+        strategy.CheckNothingIsLost();
     }
-    for (size_t i = 0; i < pages.size(); ++i) CopyPage(pages[i]->GetPageDict(), copies[i], strategy);
-    strategy.CheckNothingIsLost();
     for (size_t i = 0; i < copies.size(); ++i) InsertIntoTree(index + int32_t(i), copies[i]);
     WriteLabels(document_, index, labels);
     return int32_t(copies.size());

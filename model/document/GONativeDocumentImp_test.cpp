@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 #include <vector>
 
@@ -204,6 +205,29 @@ TEST(GONativeDocumentImpTest, LetsNoUndoOrRedoTouchTheResourcesOfAWrittenPage) {
         document->GetPage(0)->RestoreContents();
         document->PurgePageCache();
         EXPECT_EQ(GPrintPage(*document), tree);
+    }
+}
+
+TEST(GONativeDocumentImpTest, RedoesANewPageAsItWasWritten) {
+    GTestDocument source(GMakePageText("/A gs 0 0 5 5 re S", "/ExtGState << /A << /ca .5 >> >>"));
+    const std::function<void(GODocument&)> insertions[] = {
+        [](GODocument& document) { document.InsertNewPage(0, MakeBox(1)); },
+        [](GODocument& document) { document.InsertPage(0, document.GetPage(0)); },
+        [&](GODocument& document) { document.ImportPages(0, *source, 0, 1); },
+    };
+    for (const auto& insert : insertions) {
+        GTestDocument document(GMakePageText("/A gs 0 0 5 5 re S", "/ExtGState << /A << /ca .5 >> >>"));
+        const int32_t step = document->BeginUndoStep();
+        insert(*document);
+        document->GetPage(0)->WriteBack(*source->GetPage(0)->GetContent());
+        const std::string own = GPrintPage(*document);
+        document->Undo(step);
+        document->PurgePageCache();
+        document->Redo(step);
+        EXPECT_EQ(document->GetPageCount(), 2);
+        EXPECT_EQ(GPrintPage(*document), own);
+        const GADict written = GGetWrittenPage(*document)->GetPageDict().GetDict(GNameKey("Resources"));
+        EXPECT_EQ(written.GetDict(GNameKey("ExtGState")).GetCount(), 1);
     }
 }
 

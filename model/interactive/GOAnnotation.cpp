@@ -275,13 +275,12 @@ static bool HasAltFlags(const GADict& modes) {
     return modes.IsSet() && modes.Has(GNameKey(kUsingAltFlags));
 }
 
+// What arrives is a copy: an undo or redo may have to put the very value that was there back in its place.
 static void MoveEntry(GNameKey key, const GADict& from, const GADict& to) {
-    const GAObject value = from.Get(key);
+    GAObject value = from.Get(key);
     from.Remove(key);
-    if (value.IsNull())
-        to.Remove(key);
-    else
-        to.Put(key, value);
+    value.CopyToDoc(to.GetDoc(), false);
+    to.Put(key, value);
 }
 
 int32_t GOAnnotation::GetFlags() const {

@@ -115,6 +115,17 @@ TEST(GOAnnotationTest, KeepsFlagsWhileHidden) {
     }
 }
 
+TEST(GOAnnotationTest, RedoesFlagsThatWereHiddenMeanwhile) {
+    TestAnnotation annotation("/Subtype /Text");
+    GAUndoManager& undo = annotation.GetDoc().GetUndoManager();
+    const int32_t step = undo.BeginStep();
+    annotation->SetFlags(4);
+    annotation->ApplyAltFlags();
+    undo.UndoTo(step);
+    undo.RedoTo(step);
+    EXPECT_EQ(annotation->GetFlags(), 4);
+}
+
 TEST(GOAnnotationTest, ReadsColorsInThePagesSpaces) {
     struct Case {
         const char* entry;

@@ -25,6 +25,7 @@
 #include "model/document/pages/GOPageTree.h"
 #include "model/document/resources/GOResourceManager.h"
 #include "model/interactive/GOAnnotation.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "report/store/GrReportDatabase.h"
@@ -36,7 +37,10 @@ GOPage::GOPage(GODocument& document, const GADict& dict, int32_t index)
     UpdateDefaultColorSpaces();
 }
 
+// Only a page's place in the tree goes on the record: viewing modes change the page itself off it, and have to find the
+// same page after a redo.
 static GADict MakeBlankPage(const GADoc& doc, const GRect& mediaBox) {
+    const GAUndoSuspender suspender(doc);
     const GADict dict(doc, GAStorage::Indirect);
     const GAArray box(doc, GAStorage::Direct);
     box.SetRect(mediaBox);

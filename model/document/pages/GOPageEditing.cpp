@@ -22,7 +22,9 @@
 // What changes a page: its annotations, the articles that run through it, and its viewing modes.
 //
 // In a viewing mode the page's own dictionary shows other viewers a crop box or contents made for them. What the page
-// had before stands under "TQVM:ViewModeSupport", with a mark for each of the two, until it is restored.
+// had before stands under "TQVM:ViewModeSupport", with a mark for each of the two, until it is restored. That is always
+// a copy: an undo or redo may have to put the very value that was there back in its place, and a direct value can stand
+// in one place only.
 
 GOPageImp& GOPage::GetImp() {
     if (!imp_) imp_ = GOObjectImpFactory::Get().CreatePageImp(*this);
@@ -100,19 +102,21 @@ void GOPage::UnlinkBeads() {
     }
 }
 
-namespace {
-
-// Gives the page its own value of the entry back, or none when it had none.
-void RestoreEntry(const GADict& page, const GADict& modes, const char* name) {
-    const GNameKey key(name);
-    page.Remove(key);
-    if (!modes.Has(key)) return;
-    const GAObject own = modes.Get(key);
-    modes.Remove(key);
-    page.Put(key, own);
+static void PutCopy(const GADict& dict, const GNameKey& key, GAObject value) {
+    value.CopyToDoc(dict.GetDoc(), false);
+    dict.Put(key, value);
 }
 
-}  // namespace
+// Gives the page its own value of the entry back, or none when it had none.
+static void RestoreEntry(const GADict& page, const GADict& modes, const char* name) {
+    const GNameKey key(name);
+    if (modes.Has(key)) {
+        PutCopy(page, key, modes.Get(key));
+        modes.Remove(key);
+    } else {
+        page.Remove(key);
+    }
+}
 
 GADict GOPage::GetViewModeDict() const {
     return GAFindDict(dict_, GOGetViewModeKey());
@@ -170,9 +174,8 @@ void GOPage::SaveOriginalContents() {
     const bool isSaved = modes.Has(mark);
     for (const GNameKey& key : {GNameKey("Contents"), GNameKey("Resources")}) {
         if (!dict_.Has(key)) continue;
-        const GAObject own = dict_.Get(key);
+        if (!isSaved) PutCopy(modes, key, dict_.Get(key));
         dict_.Remove(key);
-        if (!isSaved) modes.Put(key, own);
     }
     modes.Put(mark, GABool(dict_.GetDoc(), true, GAStorage::Direct));
 }

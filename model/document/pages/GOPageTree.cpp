@@ -256,6 +256,7 @@ class PageCopyStrategy : public GACloneStrategy {
 }  // namespace
 
 GADict GOCopyPageDict(const GADict& page) {
+    const GAUndoSuspender suspender(page.GetDoc());
     PageCopyStrategy strategy(page);
     GAObject copy = page;
     copy.Clone(strategy, page.GetDoc());
