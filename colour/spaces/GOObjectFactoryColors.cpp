@@ -14,6 +14,7 @@
 #include "foundation/streams/GInStream.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/filters/GAFilter.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -102,11 +103,12 @@ GOFunction* GOObjectFactory::GetFunction(const GAObject& object) {
 }
 
 GOFunction* GOObjectFactory::CreateSampledFunction(const GADoc& doc, const GSampledFunction& samples) {
+    const GAUndoSuspender suspender(doc);
     const GSharedObject<GOFunction> function = new GOFunctionType0(doc, samples);
     return GetOrMakeFunction(function->GetPDFObject(), [&] { return function; });
 }
 
-// New colour spaces.
+// New colour spaces. Elements keep them over an undo, so making them isn't recorded.
 
 static GAArray MakeSpaceArray(const GADoc& doc, const char* family) {
     const GAArray array(doc, GAStorage::Indirect);
@@ -123,10 +125,12 @@ static GAArray MakeSpaceArray(const GADoc& doc, const char* family, const GOColo
 }
 
 GOColorSpaceResource* GOObjectFactory::CreatePatternSpace(const GADoc& doc, GOColorSpaceResource& base) {
+    const GAUndoSuspender suspender(doc);
     return GetColorSpace(MakeSpaceArray(doc, "Pattern", base));
 }
 
 GOColorSpaceResource* GOObjectFactory::CreateCalGraySpace(const GADoc& doc) {
+    const GAUndoSuspender suspender(doc);
     const GAArray array = MakeSpaceArray(doc, "CalGray");
     const GADict dict(doc, GAStorage::Direct);
     dict.Put(GNameKey("WhitePoint"), GAMakeNumbers(doc, {0.9595, 1, 1.089}));
@@ -137,6 +141,7 @@ GOColorSpaceResource* GOObjectFactory::CreateCalGraySpace(const GADoc& doc) {
 }
 
 GOColorSpaceResource* GOObjectFactory::CreateLabSpace(const GADoc& doc) {
+    const GAUndoSuspender suspender(doc);
     const GAArray array = MakeSpaceArray(doc, "Lab");
     const GADict dict(doc, GAStorage::Direct);
     dict.Put(GNameKey("WhitePoint"), GAMakeNumbers(doc, {0.95, 1, 1.089}));
@@ -148,6 +153,7 @@ GOColorSpaceResource* GOObjectFactory::CreateLabSpace(const GADoc& doc) {
 
 GOColorSpaceResource* GOObjectFactory::CreateIndexedSpace(const GADoc& doc, GOColorSpaceResource& base, int32_t highest,
                                                           const GBuffer& lookup) {
+    const GAUndoSuspender suspender(doc);
     const GAArray array = MakeSpaceArray(doc, "Indexed", base);
     array.Append(GANumber(doc, highest, GAStorage::Direct));
     array.Append(GAString(doc, lookup, GAStorage::Direct));
@@ -156,6 +162,7 @@ GOColorSpaceResource* GOObjectFactory::CreateIndexedSpace(const GADoc& doc, GOCo
 
 GOColorSpaceResource* GOObjectFactory::CreateICCBasedSpace(const GADoc& doc, GInStream& profile, int32_t componentCount,
                                                            const std::vector<std::pair<double, double>>& ranges) {
+    const GAUndoSuspender suspender(doc);
     const GADict dict(doc, GAStorage::Direct);
     dict.Put(GNameKey("N"), GANumber(doc, componentCount, GAStorage::Direct));
     GArray<double> range;

@@ -5,6 +5,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOHandles.h"
 #include "model/document/resources/GOResource.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GALenientReading.h"
 
 GOCloneStrategy::GOCloneStrategy() = default;
@@ -14,9 +15,11 @@ GOCloneStrategy::GOCloneStrategy(const GADoc& target, std::unique_ptr<GACloneStr
 
 GOCloneStrategy::~GOCloneStrategy() = default;
 
+// Off the record: an undo would empty what the copy stands on.
 void GOCloneStrategy::ClonePDFObject(GAObject& object) {
     if (!pdfStrategy_) return;
     GOCheckAlive(object);
+    const GAUndoSuspender suspender(target_);
     object.Clone(*pdfStrategy_, target_);
 }
 

@@ -12,6 +12,8 @@
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/processing/GOProcessingStrategy.h"
 #include "model/document/GOObjectFactory.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -92,6 +94,8 @@ GOColorSpaceResource* GOShading::GetColorSpace() const {
 }
 
 bool GOShading::ConvertToColorSpace(GOColorSpaceResource& space) {
+    // The element keeps the new colours over an undo.
+    const GAUndoSuspender suspender(resource_->GetPDFObject().GetDoc());
     GACloneKeepStrategy strategy;
     strategy.AddKey(GNameKey("ColorSpace"));
     resource_ = static_cast<GOShadingResource*>(resource_->AddReference(strategy));

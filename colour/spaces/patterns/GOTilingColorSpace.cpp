@@ -12,6 +12,7 @@
 #include "model/document/errors/GOException.h"
 #include "model/document/pages/GOPage.h"
 #include "model/document/resources/GOResourceManager.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "visitors/GOVisitGuard.h"
@@ -141,6 +142,7 @@ GSharedObject<GOColorSpaceResource> GOTilingColorSpace::WriteContent(bool compre
     if (!content_ || !content_->IsChanged() || !content_->IsComplete()) return {};
     const GADoc doc = GetPDFObject().GetDoc();
     GODocument::CheckPermissions(doc, kGOModify);
+    const GAUndoSuspender suspender(doc);
     GOResourceManager resources(doc);
     // Images without a space of their own count on these.
     resources.CopyDefaultSpaces(*GetResourceManager());

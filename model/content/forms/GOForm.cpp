@@ -23,6 +23,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/pages/GOPage.h"
 #include "model/document/resources/GOResourceManager.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -179,6 +180,7 @@ void GOForm::RegenerateContent(bool compress) {
     const GADict form = GetResource()->GetStream().GetDict();
     const GADoc doc = form.GetDoc();
     GODocument::CheckPermissions(doc, kGOModify);
+    const GAUndoSuspender suspender(doc);
 
     auto resources = std::make_unique<GOResourceManager>(GADict(doc, GAStorage::Direct));
     resources->SetParent(GetResourceManager()->GetParent());
@@ -305,9 +307,10 @@ bool GOForm::GetIsolated() const {
 }
 
 // A change of the form's attributes, on a stream that no other use of the form shares. Entries under the keys are
-// copied to it, because they change.
+// copied to it, because they change. Nothing of it is recorded: the element, which no undo knows of, keeps that stream.
 template <class Change>
 void GOForm::ChangeResource(std::initializer_list<const char*> keys, Change&& change) {
+    const GAUndoSuspender suspender(GetFormResource().GetStream().GetDoc());
     GACloneKeepStrategy strategy;
     for (const char* key : keys) strategy.AddKey(GNameKey(key));
     StoreResource(static_cast<GOXObjectResource*>(GetFormResource().AddReference(strategy)));

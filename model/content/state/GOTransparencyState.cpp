@@ -6,6 +6,7 @@
 #include "model/content/state/GOSoftMaskDict.h"
 #include "model/document/GOCloneStrategy.h"
 #include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GANull.h"
 
 namespace {
@@ -51,6 +52,7 @@ GOTransparencyState::GOTransparencyState(const GOTransparencyState& other, GOClo
         if (other.transfer_[i]) transfer_[i] = other.transfer_[i]->Clone(strategy);
     }
     if (GACloneStrategy* pdfStrategy = strategy.GetPDFStrategy()) {
+        const GAUndoSuspender suspender(strategy.GetTargetDoc());
         halftone_.CloneOrShare(*pdfStrategy, strategy.GetTargetDoc());
     }
 }

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "colour/spaces/GOColor.h"
+#include "colour/spaces/patterns/GOShading.h"
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
 #include "foundation/GLimits.h"
 #include "model/content/elements/GOPageContent.h"
@@ -156,6 +157,41 @@ TEST(GOContentGeneratorTest, KeepsThePage) {
     page->RestoreContents();
     EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree);
     EXPECT_EQ(GetNames(page->GetPageDict().GetDict(GNameKey("Resources")), "XObject"), "Group I X ");
+}
+
+// Elements live outside the undo history, so what was made for them must outlast a step that is undone.
+TEST(GOContentGeneratorTest, WritesWhatAnUndoneStepMade) {
+    GTestDocument document(GMakePageText(
+        "0 0 1 1 re f /X Do /S sh", "/XObject << /X 10 0 R >> /Shading << /S 11 0 R >>",
+        "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Resources << >> /Length @ >> stream\n0 0 2 2 re f\nendstream "
+        "endobj 11 0 obj << /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 9 0] /Function << /FunctionType 2 "
+        "/Domain [0 1] /N 1 /C0 [1 0 0] /C1 [0 0 1] >> >> endobj"));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    GOContent& content = *page->GetContent();
+    const int32_t step = document->BeginUndoStep();
+    GOObjectFactory& factory = *GOObjectFactory::Get();
+    GOColorSpaceResource* const palette =
+        factory.CreateIndexedSpace(document->GetGADoc(), *factory.GetDeviceGray(), 0, GBuffer("a"));
+    static_cast<GOPath*>(content.GetAt(0))->SetFillColor(GOColor(palette, std::make_unique<GOColorNValue>(1)));
+    static_cast<GOForm*>(content.GetAt(1))->SetFormMatrix({2, 0, 0, 2, 0, 0});
+    static_cast<GOForm*>(content.GetAt(1))->SetIsolated(true);
+    static_cast<GOShading*>(content.GetAt(2))->ConvertToColorSpace(*factory.GetDeviceGray());
+    GOCloneStrategyDeepRes deep(document->GetGADoc(), true);
+    content.Append(GOCloneOf(*content.GetAt(1), deep));
+    const std::string tree = Print(*page);
+    document->Undo(step);
+    page->WriteBack(content);
+    const GSharedObject<GOPage> written = GGetWrittenPage(*document);
+    EXPECT_EQ(Print(*written), tree);
+    for (const int32_t index : {1, 3}) {
+        const auto& form = static_cast<const GOForm&>(*written->GetContent()->GetAt(index));
+        GMatrix matrix;
+        form.GetFormMatrix(matrix);
+        EXPECT_EQ(matrix.a, 2);
+        EXPECT_TRUE(form.IsTransparencyGroup());
+    }
+    const auto& shading = static_cast<const GOShading&>(*written->GetContent()->GetAt(2));
+    EXPECT_EQ(shading.GetColorSpace()->GetType(), GOColorSpaceType::DeviceGray);
 }
 
 TEST(GOContentGeneratorTest, KeepsTheResourcesThatAreUsed) {

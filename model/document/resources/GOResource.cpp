@@ -3,6 +3,7 @@
 #include "foundation/messages/GException.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GAObject.h"
 
 // The factory and the caller hold an unshared resource.
@@ -17,6 +18,7 @@ GOClone GOResource::Clone(GOCloneStrategy& strategy) const {
 GOResource* GOResource::AddReference(GACloneStrategy& strategy) {
     GAObject object = GetPDFObject();
     try {
+        const GAUndoSuspender suspender(object.GetDoc());
         const int32_t uses = object.GetUseCount();
         if (GetRefCount() > kUnsharedRefCount || uses == -1 || uses >= 2) object.Clone(strategy, object.GetDoc());
     } catch (const GException&) {

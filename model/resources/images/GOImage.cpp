@@ -5,6 +5,7 @@
 #include "model/content/state/GOGraphicsState.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/resources/images/GOImageResource.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/filters/GAFilter.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -81,6 +82,7 @@ GOColorSpaceResource* GOImage::FindColorSpace() const {
 }
 
 static GOXObjectResource* CopyWithColorSpace(const GOImageResource& original, const GOColorSpaceResource& space) {
+    const GAUndoSuspender suspender(original.GetStream().GetDoc());
     const GAStream image = GACloneShallow(original.GetStream()).ToStream();
     GAObject object = space.GetPDFObject();
     object.CopyToDoc(image.GetDoc(), false);
