@@ -189,6 +189,15 @@ void GOObjectFactory::RekeyResource(const GAObject& oldObject, const GAObject& n
     tables_->resources[newObject] = resource;
 }
 
+// Copies of a mask stand on the same dictionary, and only one is known here.
+void GOObjectFactory::RekeySoftMask(const GADict& oldDict, GOSoftMaskDict& mask) {
+    const auto found = tables_->softMasks.find(oldDict);
+    if (found == tables_->softMasks.end() || !(found->second == &mask)) return;
+    Change change(*tables_);
+    tables_->softMasks[mask.GetDict()] = &mask;
+    tables_->softMasks.erase(oldDict);
+}
+
 // Held by the table alone, or with it by the list of loaded fonts. The key and the resource's own handle are then all
 // that keep its PDF object.
 static bool IsUnused(const GAObject& object, const GOResource& resource, const GOFontResourceList& loadedFonts) {
@@ -264,9 +273,11 @@ void GOObjectFactory::ReleaseDocumentObjects(const GADoc& doc) {
         if (GOIsDeadOrOf(object, doc)) resources.push_back(resource);
     }
     for (const GSharedObject<GOResource>& resource : resources) resource->ResetState();
+    std::vector<GSharedObject<GOSoftMaskDict>> masks;
     for (const auto& [object, mask] : tables_->softMasks) {
-        if (GOIsDeadOrOf(object, doc)) mask->ResetState();
+        if (GOIsDeadOrOf(object, doc)) masks.push_back(mask);
     }
+    for (const GSharedObject<GOSoftMaskDict>& mask : masks) mask->ResetState();
     RemoveDocument(tables_->resources, doc);
     tables_->fontPrograms.RemoveDocument(doc);
     tables_->cmaps.RemoveDocument(doc);

@@ -115,6 +115,8 @@ class GOObjectFactory {
     // Enters a resource under its own PDF object, in place of any other.
     void RegisterResource(GOResource& resource);
     void RekeyResource(const GAObject& oldObject, const GAObject& newObject);
+    // For a mask that has turned to another dictionary.
+    void RekeySoftMask(const GADict& oldDict, GOSoftMaskDict& mask);
 
     // Fonts. A use kind other than 0 asks that the font's permissions allow that use.
     GOFontKind GetFontKind(const GADict& dict);

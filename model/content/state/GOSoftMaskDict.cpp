@@ -1,6 +1,7 @@
 #include "model/content/state/GOSoftMaskDict.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "colour/spaces/functions/GOFunction.h"
 #include "model/content/elements/GOElement.h"
@@ -10,10 +11,12 @@
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GAArray.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAName.h"
 #include "pdf/objects/values/GANumber.h"
+#include "pdf/objects/walks/GACloneStrategy.h"
 #include "visitors/GOVisitGuard.h"
 
 namespace {
@@ -26,6 +29,7 @@ GOSoftMaskDict::GOSoftMaskDict(const GADict& dict) : dict_(dict), state_(*GOGrap
 
 GOSoftMaskDict::GOSoftMaskDict(const GOSoftMaskDict& other, GOCloneStrategy& strategy)
     : GRefCount(), GFastAllocatable(), GOContainer(), state_(other.state_, strategy) {
+    const_cast<GOSoftMaskDict&>(other).WriteBack();
     GAObject dict = other.dict_;
     strategy.ClonePDFObject(dict);
     dict_ = dict.ToDict();
@@ -129,12 +133,24 @@ void GOSoftMaskDict::SetTransferFunction(GOFunction* function) {
     dict_.Put(kTR, object);
 }
 
+// The dictionary that it had stays for other pages, and for the page's own contents when they are restored.
 void GOSoftMaskDict::WriteBack() {
     if (!content_ || !content_->IsChanged() || !content_->IsComplete() || content_->GetCount() != 1) return;
-    if (!content_->GetAt(0)->IsKindOf(GOType::Form)) return;
+    if (!content_->GetAt(0)->IsKindOf(GOType::Form) || IsOpen()) return;
     GOForm& form = static_cast<GOForm&>(*content_->GetAt(0));
     form.RegenerateContent(true);
+    const GAUndoSuspender suspender(dict_.GetDoc());
+    const GADict old = std::exchange(dict_, GACloneShallow(dict_).ToDict());
+    GOObjectFactory::Get()->RekeySoftMask(old, *this);
     SetGroup(GSharedObject<GOXObjectResource>(form.GetResource()).Get());
+}
+
+void GOSoftMaskDict::ResetState() {
+    try {
+        WriteBack();
+    } catch (const GException&) {
+    }
+    content_.reset();
 }
 
 void GOSoftMaskDict::SetGraphicsState(const GOGraphicsState& state) {

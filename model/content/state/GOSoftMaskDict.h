@@ -70,10 +70,11 @@ class GOSoftMaskDict : public GRefCount, public GFastAllocatable, public GOConta
 
     GADict GetDict() const { return dict_; }
 
-    // Turns to a new group when the content of the present one was changed.
+    // Turns to a new group, and a dictionary of its own, when the content of the present group was changed. Does
+    // nothing while a visitor is inside.
     void WriteBack();
-    // Lets go of the parsed content, whose elements may hold this very mask.
-    void ResetState() { content_.reset(); }
+    // Lets go of the parsed content, whose elements may hold this very mask, and keeps what was changed there.
+    void ResetState();
 
   private:
     // Null when the group is no form.

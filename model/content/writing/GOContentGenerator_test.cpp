@@ -14,6 +14,7 @@
 #include "model/content/paths/GOPath.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOSoftMaskDict.h"
+#include "model/content/state/GOTransparencyState.h"
 #include "model/content/text/GOText.h"
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GOObjectFactory.h"
@@ -192,6 +193,32 @@ TEST(GOContentGeneratorTest, WritesWhatAnUndoneStepMade) {
     }
     const auto& shading = static_cast<const GOShading&>(*written->GetContent()->GetAt(2));
     EXPECT_EQ(shading.GetColorSpace()->GetType(), GOColorSpaceType::DeviceGray);
+}
+
+// Another page draws through the same mask, and so do the page's own contents.
+TEST(GOContentGeneratorTest, GivesAChangedSoftMaskADictionaryOfItsOwn) {
+    for (const char* const change : {"written", "undone", "copied"}) {
+        GTestDocument document(GMakePageText(
+            "/M gs 0 0 1 1 re f", "/ExtGState << /M << /SMask 10 0 R >> >>",
+            "10 0 obj << /S /Alpha /G 11 0 R >> endobj\n"
+            "11 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n0 0 2 2 re f\nendstream endobj"));
+        document->InsertPage(1, document->GetPage(0));
+        const std::string tree = GPrintPage(*document, 1);
+        const GSharedObject<GOPage> page = document->GetPage(0);
+        auto& path = static_cast<GOPath&>(*page->GetContent()->GetAt(0));
+        GOContent& mask = *path.GetSoftMask()->GetContent();
+        static_cast<GOForm*>(mask.GetAt(0))->GetContent()->DeleteAt(0);
+        mask.MarkChanged();
+        if (change == std::string("undone")) document->Undo(document->BeginUndoStep());
+        const GSharedObject<GOTransparencyState> shared(path.GetTransparencyState());
+        if (change == std::string("copied")) path.SetFillAlpha(1);
+        page->WriteBack(*page->GetContent());
+        EXPECT_EQ(Print(*GGetWrittenPage(*document)).find("2 2 re"), std::string::npos) << change;
+        page->RestoreContents();
+        document->PurgePageCache();
+        EXPECT_EQ(GPrintPage(*document, 1), tree) << change;
+        EXPECT_EQ(Print(*GGetWrittenPage(*document)), tree) << change;
+    }
 }
 
 TEST(GOContentGeneratorTest, KeepsTheResourcesThatAreUsed) {
