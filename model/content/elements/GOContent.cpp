@@ -53,6 +53,19 @@ std::unique_ptr<GOContentObject> GOContent::Remove(const GOContentObject& child)
 }
 
 std::unique_ptr<GOContentObject> GOContent::RemoveAt(int32_t index) {
+    return TakeOut(index);
+}
+
+void GOContent::Delete(const GOContentObject& child) {
+    if (const int32_t index = FindChild(child); index >= 0) DeleteAt(index);
+}
+
+void GOContent::DeleteAt(int32_t index) {
+    std::unique_ptr<GOContentObject> child = TakeOut(index);
+    if (innermostWalk_) deleted_.Append(std::move(child));
+}
+
+std::unique_ptr<GOContentObject> GOContent::TakeOut(int32_t index) {
     std::unique_ptr<GOContentObject> child = std::move(children_[index]);
     children_.RemoveAt(index);
     MarkChanged();
@@ -100,6 +113,7 @@ void GOContent::AcceptChildren(GOVisitor& visitor) {
     for (int32_t count = 1; walk.Next(); ++count) {
         if (count % kChildrenPerProgressStep == 0) GProgressStep(0);
         (*walk)->Accept(visitor);
+        if (!scope.outer) deleted_.Clear();
     }
 }
 

@@ -32,12 +32,14 @@ class GOContent : public GOObject {
     void InsertAt(int32_t index, std::unique_ptr<GOContentObject> child);
     // Takes the new child only when the existing one is found, and answers whether it did.
     bool InsertNextTo(const GOContentObject& existing, std::unique_ptr<GOContentObject>& child, bool before);
-    // What is removed belongs to the caller; null when it was no child.
+    // What is removed belongs to the caller; null when it was no child. A visitor that
+    // removes the child it is shown has to keep it until its Accept has returned.
     std::unique_ptr<GOContentObject> Remove(const GOContentObject& child);
     std::unique_ptr<GOContentObject> RemoveAt(int32_t index);
-    void Delete(const GOContentObject& child) { Remove(child); }
-    void DeleteAt(int32_t index) { RemoveAt(index); }
-    // Takes the new child only when the old one is found.
+    // The child lives on until no walk can be inside it.
+    void Delete(const GOContentObject& child);
+    void DeleteAt(int32_t index);
+    // As Remove. Takes the new child only when the old one is found.
     std::unique_ptr<GOContentObject> Replace(const GOContentObject& oldChild,
                                              std::unique_ptr<GOContentObject>& newChild);
 
@@ -91,8 +93,10 @@ class GOContent : public GOObject {
     };
 
     int32_t FindChild(const GOContentObject& child) const;
+    std::unique_ptr<GOContentObject> TakeOut(int32_t index);
 
     Children children_;
+    Children deleted_;  // during a walk
     Self self_{GMakeShared<GOContentLink>(this)};
     GOContainer* owner_;
     const Children::Iterator* innermostWalk_ = nullptr;

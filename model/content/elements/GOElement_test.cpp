@@ -110,6 +110,34 @@ TEST(GOElementTest, ACopyWritesOneSequenceAroundAClipThatItShares) {
     EXPECT_EQ(written.Find("MCID", written.Find("MCID") + 1), -1) << written.GetView();
 }
 
+// Takes out everything that it is shown, also while a walk inside it isn't over.
+class Remover : public GOVPrintTree {
+  public:
+    using GOVPrintTree::GOVPrintTree;
+    void BeginForm(GOForm& form) override {
+        GOVPrintTree::BeginForm(form);
+        form.GetParent()->Delete(form);
+    }
+    void VisitPath(GOPath& path) override {
+        GOVPrintTree::VisitPath(path);
+        path.GetParent()->Delete(path);
+    }
+};
+
+TEST(GOElementTest, AVisitorMayDeleteWhatItIsShown) {
+    GTestDocument document(GMakePageText(
+        "0 0 1 1 re f /A Do 0 0 2 2 re f", "/XObject << /A 10 0 R >>",
+        "10 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n0 0 3 3 re f 0 0 4 4 re f\nendstream "
+        "endobj"));
+    const std::string tree = GPrintPage(*document);
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    std::string shown;
+    Remover remover(shown);
+    page->Accept(remover);
+    EXPECT_EQ(shown, tree);
+    EXPECT_EQ(page->GetContent()->GetCount(), 0);
+}
+
 TEST(GOElementTest, APointHitsOnlyWhatIsPaintedThere) {
     GTestDocument document(GMakePageText("0 0 100 100 re 25 25 50 50 re f* 0 0 m 100 100 l S"));
     const GSharedObject<GOPage> page = document->GetPage(0);
