@@ -2,9 +2,12 @@
 
 #include "foundation/signals/GProgress.h"
 #include "model/content/elements/GOBounds.h"
+#include "model/content/elements/GODetaching.h"
 #include "model/content/elements/GOElement.h"
+#include "model/content/forms/GOForm.h"
 #include "model/content/paths/GOQuadrilateral.h"
 #include "model/content/processing/GOProcessingStrategy.h"
+#include "model/document/pages/GOPage.h"
 #include "visitors/GOVisitor.h"
 
 // So often may the installed progress callback cancel a walk.
@@ -53,6 +56,7 @@ std::unique_ptr<GOContentObject> GOContent::Remove(const GOContentObject& child)
 }
 
 std::unique_ptr<GOContentObject> GOContent::RemoveAt(int32_t index) {
+    GODetachFromPage(*children_[index]);
     return TakeOut(index);
 }
 
@@ -77,6 +81,7 @@ std::unique_ptr<GOContentObject> GOContent::Replace(const GOContentObject& oldCh
                                                     std::unique_ptr<GOContentObject>& newChild) {
     const int32_t index = FindChild(oldChild);
     if (index < 0) return nullptr;
+    GODetachFromPage(*children_[index]);
     std::unique_ptr<GOContentObject> removed = std::exchange(children_[index], std::move(newChild));
     removed->SetParent(nullptr);
     children_[index]->SetParent(this);
@@ -115,6 +120,13 @@ void GOContent::AcceptChildren(GOVisitor& visitor) {
         (*walk)->Accept(visitor);
         if (!scope.outer) deleted_.Clear();
     }
+}
+
+GOPage* GOContent::FindPage() const {
+    if (const auto* form = dynamic_cast<const GOForm*>(owner_)) {
+        return form->GetParent() ? form->GetParent()->FindPage() : nullptr;
+    }
+    return dynamic_cast<GOPage*>(owner_);
 }
 
 // Whoever removes or replaces a child mostly does so with the one being visited.

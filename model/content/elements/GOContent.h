@@ -10,6 +10,7 @@
 #include "model/document/GOObject.h"
 
 class GOContainer;
+class GOPage;
 struct GRect;
 
 enum GOContentWarning : uint32_t { kTooManySavedStates = 5, kUnknownOperator = 6, kPropertiesNotFound = 7 };
@@ -32,7 +33,7 @@ class GOContent : public GOObject {
     void InsertAt(int32_t index, std::unique_ptr<GOContentObject> child);
     // Takes the new child only when the existing one is found, and answers whether it did.
     bool InsertNextTo(const GOContentObject& existing, std::unique_ptr<GOContentObject>& child, bool before);
-    // What is removed belongs to the caller; null when it was no child. A visitor that
+    // What is removed belongs to the caller, and can be used on any page; null when it was no child. A visitor that
     // removes the child it is shown has to keep it until its Accept has returned.
     std::unique_ptr<GOContentObject> Remove(const GOContentObject& child);
     std::unique_ptr<GOContentObject> RemoveAt(int32_t index);
@@ -62,12 +63,15 @@ class GOContent : public GOObject {
     uint32_t GetChangeCount() const { return changeCount_; }
     void SuspendChangeTracking() { tracking_ = false; }
     void ResumeChangeTracking() { tracking_ = true; }
+    bool IsTrackingChanges() const { return tracking_; }
 
     // False while a content is parsed, and for ever when that failed: it is never written back then.
     bool IsComplete() const { return complete_; }
     void SetComplete(bool complete) { complete_ = complete; }
 
     GOContainer* GetOwner() const { return owner_; }
+    // The page that shows the content, directly or in forms; may be null.
+    GOPage* FindPage() const;
     GOContentLink* GetLink() const { return self_.link.Get(); }
 
     // Identifies a text object of this content. Never 0.

@@ -31,13 +31,6 @@ namespace {
 
 const GNameKey kResources("Resources");
 
-// A form without resources uses those of its page. In another document it has to be written anew, with its own.
-bool LeavesResourcesBehind(const GOForm& form, const GOCloneStrategy& strategy) {
-    if (!form.GetResource() || !strategy.GetTargetDoc().IsSet()) return false;
-    const GADict dict = form.GetResource()->GetStream().GetDict();
-    return !(dict.GetDoc() == strategy.GetTargetDoc()) && dict.Get(kResources).GetType() != GAType::Dict;
-}
-
 // The content says itself that it is incomplete.
 void ParseAsFarAsItGoes(GOForm& form) try { form.GetContent(); } catch (const GAException&) {
 }
@@ -59,15 +52,9 @@ GOForm::GOForm(const GOForm& other, GOCloneStrategy& strategy)
       color_(other.color_->Clone(strategy)),
       text_(other.text_->Clone(strategy)),
       inheritedColors_(other.inheritedColors_) {
-    // Parsing the original changes nothing that can be seen.
-    auto& original = const_cast<GOForm&>(other);
-    const GOProcessingScope scope(original);
-    const bool isLeavingResources = LeavesResourcesBehind(other, strategy) && original.MayBeEntered();
-    if (isLeavingResources) ParseAsFarAsItGoes(original);
     if (!other.content_) return;
     content_ = GOCloneOf(*other.content_, strategy);
     content_->SetOwnerForm(this);
-    if (isLeavingResources) content_->MarkChanged();
 }
 
 // Resources that were added go with the form, unless that fails: a destructor has nobody to tell.
@@ -152,9 +139,7 @@ void GOForm::ParseInto(GOContent& content) {
 }
 
 GOPage* GOForm::FindPage() const {
-    GOContainer* owner = GetParent() ? GetParent()->GetOwner() : nullptr;
-    const auto* form = dynamic_cast<GOForm*>(owner);
-    return form ? form->FindPage() : dynamic_cast<GOPage*>(owner);
+    return GetParent() ? GetParent()->FindPage() : nullptr;
 }
 
 GOResourceManager* GOForm::GetResourceManager() {
@@ -226,6 +211,11 @@ void GOForm::SetResource(GOXObjectResource* resource) {
     formMatrixKnown_ = false;
     StoreResource(resource);
     GOContentObject::NotifyChanged();
+}
+
+void GOForm::UseSelfContained(GOXObjectResource* resource) {
+    StoreResource(resource);
+    if (resources_ && !resources_->IsChanged()) resources_.reset();
 }
 
 void GOForm::SetFormGraphicsState(const GOGraphicsState& state) {

@@ -44,6 +44,9 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     // Drops what was derived from the old one.
     void SetResource(GOXObjectResource* resource) override;
 
+    // For a copy that draws the same without its page.
+    void UseSelfContained(GOXObjectResource* resource);
+
     // Parsed on first use. A failure passes to the caller; what was parsed before it is there from then on.
     GOContent* GetContent() override;
     // Null while nothing was parsed.

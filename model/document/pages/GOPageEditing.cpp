@@ -4,6 +4,7 @@
 #include "foundation/messages/GException.h"
 #include "foundation/signals/GProgress.h"
 #include "model/content/elements/GOContent.h"
+#include "model/content/elements/GODetaching.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/writing/GOContentGenerator.h"
 #include "model/document/GODocument.h"
@@ -196,6 +197,8 @@ void GOPage::WriteBack(GOContent& content) {
     const GOProcessingScope pageScope(*this);
     const GProgressStep step(0);
 
+    const bool isForeign = content.FindPage() != this;
+    for (int32_t i = 0; isForeign && i < content.GetCount(); ++i) GODetachFromPage(*content.GetAt(i));
     GOResourceManager resources(GADict(doc, GAStorage::Direct));
     resources.SetParent(GetResourceManager()->GetParent());
     resources.ReadResources(GetResourceManager()->EnsureResourcesDict());

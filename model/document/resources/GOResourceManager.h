@@ -13,6 +13,9 @@
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GADict.h"
 
+class GAStream;
+template <class T>
+class GArray;
 class GOColorSpaceResource;
 class GOExtGStateResource;
 class GOFontResource;
@@ -84,6 +87,12 @@ class GOResourceManager {
     // A new graphics state without entries, for the caller to fill and then to name.
     GOExtGStateResource* CreateExtGState();
 
+    // The resource as it can be used away from the page whose resources these are. Contents without resources of their
+    // own find theirs here, and would find others or none on another page: such a resource, or one that leads to such
+    // contents, gets a copy that has what they take. Any other stays the same.
+    GSharedObject<GOResource> Detach(GOResource& resource);
+    GAObject Detach(const GAObject& object);
+
     // Between these two a content is written. Then the dictionary keeps only what the content named, what contents
     // without resources of their own found here, and the default colour spaces. The dictionary and its categories are
     // replaced, since other contents may share the old ones.
@@ -119,6 +128,10 @@ class GOResourceManager {
     };
 
     static const Category& GetCategory(CategoryIndex index);
+
+    GAObject MakeDetached(const GAObject& object);
+    GAObject DetachEntries(const GADict& resources);
+    GADict MakeOwnResources(const GArray<GAStream>& contents);
 
     // The null object when this dictionary has no such entry.
     GAObject GetEntry(CategoryIndex index, const GBuffer& name) const;
@@ -161,4 +174,6 @@ class GOResourceManager {
     GSharedObject<GOColorSpaceResource> patternSpace_;
     std::map<std::pair<const GAObjectImp*, const GAObjectImp*>, JoinedPattern> joinedPatterns_;
     std::shared_ptr<GOResourceCopies> defaultCopies_;
+    std::unordered_map<GAObject, GAObject, GAObjectIdentityHash> detached_;
+    int32_t detachingDepth_ = 0;
 };
