@@ -121,7 +121,10 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     // change of the document: it can't be undone, and doesn't ask for a save.
     void SetAltCropBox(const GRect& rect);
     void RestoreCropBox();
-    // Shows other viewers this content. The page keeps the one it had, as this object does.
+    // Shows other viewers this content. The page keeps the one it had, which this library goes on reading, also when
+    // the saved file is opened again: edits made then start from there, and the next write-back drops those of this
+    // one. To make the written content the page's own, remove "TQVM:ViewModeSupport" from the page's dictionary before
+    // the save.
     void WriteBack(GOContent& content);
     // Takes back contents that were written for other viewers.
     void RestoreContents();
