@@ -271,8 +271,6 @@ class AgentTest(unittest.TestCase):
         for number in signal.SIGTERM, signal.SIGINT, signal.SIGHUP:
             agent = self.start_agent(preexec_fn=reset_signals)
             self.post(agent, *self.opening(), (EVENT, f'"a" "{number}"'))
-            mailbox, = glob.glob(f"/dev/shm/TesShDP{agent.pid}MQ*")
-            self.wait_for(lambda: self.is_empty(mailbox))
             agent.send_signal(number)
             self.assert_ends_well(agent)
         self.assertEqual(self.service.names(), ["1", "15", "2"])

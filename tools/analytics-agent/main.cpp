@@ -37,10 +37,11 @@ void GsaTerminateFoundation() {
 void RunReceiveLoop(const sigset_t& signals) {
     bool isRunning = true;
     GsaaIPCReceiver receiver(&isRunning, [] { return std::make_unique<GsaQueueClient>(); });
-    while (isRunning) {
+    // What the host has posted before the signal is still taken.
+    for (bool isEnding = false; isRunning && !isEnding;) {
+        isEnding = sigtimedwait(&signals, nullptr, &kBetweenTicks) > 0;
         GSignal<GEmptyMessage>::Get(kSignalIdle).Send({});
         GSignal<GEmptyMessage>::Get(kSignalTick).Send({});
-        if (sigtimedwait(&signals, nullptr, &kBetweenTicks) > 0) isRunning = false;
     }
 }
 
