@@ -4,12 +4,14 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
 
 #include "foundation/text/GDateTime.h"
 #include "platform/TestProcess.h"
+#include "platform/TestSystemCall.h"
 #include "platform/files/GFileSystemIterator.h"
 #include "platform/files/GFileType.h"
 #include "platform/files/GSpecialFolder.h"
@@ -145,6 +147,20 @@ TEST_F(GFileSystemTest, CopiesLinksOrWhatTheyLeadTo) {
     GFileSystem::Copy(Write("other", "other"), link, true, true);
     EXPECT_TRUE(GFileSystem::IsAlias(link));
     EXPECT_EQ(Read(At("source")), "other");
+}
+
+TEST_F(GFileSystemTest, CopiesWhereTheMountDecidesWhoMayDoWhat) {
+    const GPathName source = Write("source", "content");
+    const GPathName target = Write("target", "old");
+    for (const int error : {EPERM, ENOTSUP, ENOSYS}) {
+        TestProcess process([&](const TestProcess&) {
+            ASSERT_TRUE(GFailSystemCall(SYS_chmod, error) && GFailSystemCall(SYS_fchmodat, error));
+            GFileSystem::Copy(source, target, true, false);
+            GFileSystem::Copy(source, At("new" + std::to_string(error)), true, false);
+        });
+        EXPECT_TRUE(process.EndsWell()) << error;
+    }
+    EXPECT_EQ(Read(target), "content");
 }
 
 TEST_F(GFileSystemTest, CopyOntoALinkIsANewFile) {

@@ -60,9 +60,9 @@ void GTemporaryFile::MoveTo(const GPathName& target, bool replace) {
 
 void GTemporaryFile::TakeOverAccess(const GPathName& target) const {
     const PItem old = PUNIXFileSystem::Look(target, false);
-    if (!old.exists || old.isAlias) return PUNIXFileSystem::SetMode(path_, FindModeOfNewFiles(path_));
+    if (!old.exists || old.isAlias) return PUNIXFileSystem::TryToSetMode(path_, FindModeOfNewFiles(path_));
     PUNIXFileSystem::TryToSetOwner(path_, old.owner, old.group);
     // Before the mode, whose bits for the group limit the access list where there is one.
     PUNIXFileSystem::CopyAttributes(target, path_);
-    PUNIXFileSystem::SetMode(path_, old.mode);
+    PUNIXFileSystem::TryToSetMode(path_, old.mode);
 }

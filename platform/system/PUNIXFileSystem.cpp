@@ -153,6 +153,12 @@ void PUNIXFileSystem::SetMode(const GPathName& path, uint32_t mode) {
     Check(chmod(path.GetSystemPath(), mode) == 0, path);
 }
 
+void PUNIXFileSystem::TryToSetMode(const GPathName& path, uint32_t mode) {
+    if (Look(path, false).mode == mode) return;
+    const bool isSet = chmod(path.GetSystemPath(), mode) == 0;
+    Check(isSet || errno == EPERM || errno == ENOTSUP || errno == ENOSYS, path);
+}
+
 void PUNIXFileSystem::TryToSetOwner(const GPathName& path, uint32_t owner, uint32_t group) {
     for (const uid_t user : {static_cast<uid_t>(owner), static_cast<uid_t>(-1)}) {
         if (lchown(path.GetSystemPath(), user, group) == 0) return;

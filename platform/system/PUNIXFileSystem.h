@@ -47,6 +47,8 @@ class PUNIXFileSystem {
     // Refuses to write over another item unless replace.
     static void Rename(const GPathName& from, const GPathName& to, bool replace);
     static void SetMode(const GPathName& path, uint32_t mode);
+    // For a new file. Some mounts have one owner and one mode for all files and refuse to change them.
+    static void TryToSetMode(const GPathName& path, uint32_t mode);
     // Both, or the group alone, or neither: as this user may.
     static void TryToSetOwner(const GPathName& path, uint32_t owner, uint32_t group);
     // Gives a new file the access list and the user's own attributes of another. Who owns that one keeps his rights

@@ -1,9 +1,6 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <linux/filter.h>
-#include <linux/seccomp.h>
-#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -11,7 +8,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstddef>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -21,6 +17,7 @@
 #include <vector>
 
 #include "foundation/text/GProtectedText.h"
+#include "platform/TestSystemCall.h"
 
 #ifdef G_POOL_IS_MALLOC
 inline constexpr bool kIsInstrumented = true;  // the sanitizers make everything slower and larger
@@ -99,27 +96,13 @@ class TestPreview : public testing::Test {
         // A failure has the code 1, so the sanitizers need another.
         setenv("ASAN_OPTIONS", "exitcode=99", 0);
         setenv("UBSAN_OPTIONS", "exitcode=99:print_stacktrace=1", 0);
-        if (unreadable_ != 0 && !FailReadsAt(unreadable_)) _exit(126);
+        if (unreadable_ != 0 && !GFailSystemCall(SYS_pread64, EIO, 3, unreadable_)) _exit(126);
         std::string program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pagepreview");
         std::vector<char*> words{program.data()};
         for (const std::string& argument : arguments) words.push_back(const_cast<char*>(argument.c_str()));
         words.push_back(nullptr);
         if (chdir(root_.c_str()) == 0 && dup2(output, STDOUT_FILENO) >= 0) execv(program.c_str(), words.data());
         _exit(127);
-    }
-
-    // The system keeps to this until the process ends.
-    static bool FailReadsAt(uint32_t offset) {
-        sock_filter steps[] = {
-            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_pread64, 0, 3),
-            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args[3])),
-            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, offset, 0, 1),
-            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EIO),
-            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
-        };
-        const sock_fprog filter{std::size(steps), steps};
-        return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter) == 0;
     }
 
     std::string root_;
