@@ -117,6 +117,16 @@ void GprObjectBlender::StrokeOutline(const GOPaintedElement& element, const GprP
     if (!std::exchange(tools_.hasReportedDashes, true)) GprReport(GprSimpleException(kGprTooManyDashes));
 }
 
+void GprObjectBlender::FillOutline(const GOElement& element, const GprPathStorage& outline, const GMatrix& matrix,
+                                   bool evenOdd, GprScanlines& out) {
+    const GPoint least{kThinnestLine * fineness_.x, kThinnestLine * fineness_.y};
+    std::optional<GprPathStorage> widened = rules_->Widen(outline, matrix, least);
+    // Strips that show what lies beneath would get darker where they run into each other.
+    if (widened && !CompositionOf(element, element.GetFillAlpha(), false).Replaces()) widened.reset();
+    GprFillPath(tools_.rasterizer, widened ? *widened : outline, widened ? GMatrix() : matrix, evenOdd, area_, out);
+    if (out.IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, fineness_, area_, out);
+}
+
 void GprObjectBlender::VisitPath(GOPath& path) {
     if (!IsPainted(path) || (!path.IsFilled() && !path.IsStroked())) return;
     const GMatrix matrix = GetDeviceMatrix(path);
@@ -129,15 +139,7 @@ void GprObjectBlender::VisitPath(GOPath& path) {
 
     fill_->Clear();
     stroke_->Clear();
-    if (path.IsFilled()) {
-        const GPoint least{kThinnestLine * fineness_.x, kThinnestLine * fineness_.y};
-        std::optional<GprPathStorage> widened = rules_->Widen(outline, matrix, least);
-        // Strips that show what lies beneath would get darker where they run into each other.
-        if (widened && !CompositionOf(path, path.GetFillAlpha(), false).Replaces()) widened.reset();
-        GprFillPath(tools_.rasterizer, widened ? *widened : outline, widened ? GMatrix() : matrix,
-                    path.GetFillRule() == kEvenOdd, area_, *fill_);
-        if (fill_->IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, fineness_, area_, *fill_);
-    }
+    if (path.IsFilled()) FillOutline(path, outline, matrix, path.GetFillRule() == kEvenOdd, *fill_);
     if (path.IsStroked()) StrokeOutline(path, outline, matrix, kThinnestLine, *stroke_);
     CompositeElement(path, fill_, stroke_);
 }

@@ -78,6 +78,8 @@ TEST(ElementPainting, ShowsRulesAndLeavesFieldsAsTheyAre) {
         {"10 55 80 0.4 re 10 25 80 0.4 re f", 4},
         {"10 55 40 0.4 re f 50 55 40 0.4 re f 10 55 80 0.4 re f", 2},
         {"10 55 3 0.4 re f", 0.012},
+        {"80 0 0 0.4 10 55 cm BI /W 1 /H 1 /BPC 1 /IM true ID 0 EI", 2},
+        {"80 0 0 0.4 10 55 cm BI /W 1 /H 1 /BPC 1 /IM true /D [1 0] ID 0 EI", 0},
         {MakeRows(5, 0.4, 10, {"10 "}), 5},
         // A quarter of the place, or what they have. The first can't know of the others.
         {MakeRows(100, 0.02, 0.8, {"10 "}), 8.8},

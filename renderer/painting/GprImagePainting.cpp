@@ -38,6 +38,13 @@ void MakeStencilMask(const GprRaster& stencil, const GprScanlines& clip, GprScan
     out.UpdateBounds(clip.GetEdges());
 }
 
+// Whether a stencil is one sample that lets the colour through. That is how programs for printers draw rules.
+bool IsOpenSample(const GOImageInterface& image, const GprRaster& stencil) {
+    int32_t width, height;
+    image.GetSize(width, height);
+    return width == 1 && height == 1 && stencil.Shape()[0] * (1 - stencil.Samples()[0]) > 0.5;
+}
+
 // By how much the raster of a masked image is finer than the device: as far as it has the pixels, and less for large
 // ones, which cost the most and show their edges the least. The answer is the same for every part of the image.
 int32_t ChooseFineness(const GOImageInterface& image, const GMatrix& matrix) {
@@ -120,7 +127,7 @@ void GprObjectBlender::VisitImage(GOImage& image) {
     if (mask->IsEmpty()) return;
     const auto raster = GetImageRaster(image, mask->GetBounds());
     if (!raster) return;
-    if (image.IsImageMask()) return PaintStencil(image, image.GetMaskColor(), *raster, *mask);
+    if (image.IsImageMask()) return PaintStencil(image, image, image.GetMaskColor(), *raster, *mask);
     GArray<int32_t> colorKey;
     image.GetColorKeyMask(colorKey);
     Masking masking = colorKey.IsEmpty() && !image.GetMask() ? Masking::Full : Masking::ByForm;
@@ -134,7 +141,7 @@ void GprObjectBlender::VisitInlineImage(GOInlineImage& image) {
     if (mask->IsEmpty()) return;
     const auto raster = SampleImage(image, mask->GetBounds(), {});
     if (!raster) return;
-    if (image.IsImageMask()) return PaintStencil(image, image.GetMaskColor(), *raster, *mask);
+    if (image.IsImageMask()) return PaintStencil(image, image, image.GetMaskColor(), *raster, *mask);
     PaintRaster(image, *raster, *mask, Masking::Full);
 }
 
@@ -189,13 +196,22 @@ std::unique_ptr<GprImageSampler> GprObjectBlender::OpenMask(GOImageResource* mas
     return nullptr;
 }
 
-void GprObjectBlender::PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil,
-                                    const GprScanlines& mask) {
-    GprScanlines open;
-    MakeStencilMask(stencil, mask, open);
+void GprObjectBlender::PaintStencil(GOElement& element, const GOImageInterface& image, const GOColor& color,
+                                    const GprRaster& stencil, const GprScanlines& mask) {
+    GprMask open = GMakeShared<GprScanlines>();
+    if (IsOpenSample(image, stencil)) {
+        GPathData square;
+        square.AppendRect({0, 0, 1, 1});
+        GprPathStorage outline;
+        GprAppendPathData(square, nullptr, outline);
+        FillOutline(element, outline, GetDeviceMatrix(element), false, *open);
+        open = GprIntersectMasks(open, clips_->GetClipMask(element.GetClipGroup()));
+    } else {
+        MakeStencilMask(stencil, mask, *open);
+    }
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
     ApplySoftMask(element, how.params);
-    FillCoverage(open, color, GprPaintSettings(element, true), how, *target_);
+    FillCoverage(*open, color, GprPaintSettings(element, true), how, *target_);
 }
 
 void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask,

@@ -117,6 +117,9 @@ class GprObjectBlender : public GOVDefault {
                                                      const GprColorContext& context, const Heritage& heritage);
 
     // Elements and colours (GprElementPainting.cpp)
+    // Widens rules that are too thin to show.
+    void FillOutline(const GOElement& element, const GprPathStorage& outline, const GMatrix& matrix, bool evenOdd,
+                     GprScanlines& out);
     // leastPixels: as in GprStrokeStyle. Reports the first line that loses its dashes.
     void StrokeOutline(const GOPaintedElement& element, const GprPathStorage& outline, const GMatrix& matrix,
                        double leastPixels, GprScanlines& out);
@@ -178,7 +181,8 @@ class GprObjectBlender : public GOVDefault {
                                                  const GArray<int32_t>& colorKey);
     std::unique_ptr<GprRaster> GetImageRaster(GOImage& image, const GprPixelRect& area);
     std::unique_ptr<GprImageSampler> OpenMask(GOImageResource* mask, const GMatrix& matrix);
-    void PaintStencil(GOElement& element, const GOColor& color, const GprRaster& stencil, const GprScanlines& mask);
+    void PaintStencil(GOElement& element, const GOImageInterface& image, const GOColor& color, const GprRaster& stencil,
+                      const GprScanlines& mask);
     // A soft mask of its own keeps every other away from an image. A stencil or a colour key takes the place of the
     // mask in the image's graphics state, but not of that of the form around it.
     enum class Masking { Full, ByForm, None };
