@@ -118,7 +118,7 @@ void GOContent::AcceptChildren(GOVisitor& visitor) {
     for (int32_t count = 1; walk.Next(); ++count) {
         if (count % kChildrenPerProgressStep == 0) GProgressStep(0);
         (*walk)->Accept(visitor);
-        if (!scope.outer) deleted_.Clear();
+        if (!scope.outer) deleted_.RemoveAll();
     }
 }
 

@@ -108,6 +108,11 @@ static void PutCopy(const GADict& dict, const GNameKey& key, GAObject value) {
     dict.Put(key, value);
 }
 
+// Whoever changes the page's resources means those that it keeps.
+static void FollowCopy(GOResourceManager* resources, const GAObject& old, const GAObject& copy) {
+    if (resources && !(copy == old) && resources->GetResourcesDict() == old) resources->SetResourcesDict(copy.ToDict());
+}
+
 // Gives the page its own value of the entry back, or none when it had none.
 static void RestoreEntry(const GADict& page, const GADict& modes, const char* name) {
     const GNameKey key(name);
@@ -175,8 +180,11 @@ void GOPage::SaveOriginalContents() {
     const bool isSaved = modes.Has(mark);
     for (const GNameKey& key : {GNameKey("Contents"), GNameKey("Resources")}) {
         if (!dict_.Has(key)) continue;
-        if (!isSaved) PutCopy(modes, key, dict_.Get(key));
+        const GAObject own = dict_.Get(key);
         dict_.Remove(key);
+        if (isSaved) continue;
+        PutCopy(modes, key, own);
+        FollowCopy(resources_.get(), own, modes.Get(key));
     }
     modes.Put(mark, GABool(dict_.GetDoc(), true, GAStorage::Direct));
 }
@@ -222,8 +230,11 @@ void GOPage::RestoreContents() {
     const GADict modes = GetViewModeDict();
     const GNameKey mark("UsingAltContents");
     if (modes.IsSet() && modes.Has(mark)) {
+        const GNameKey resources("Resources");
+        const GAObject kept = modes.Get(resources);
         RestoreEntry(dict_, modes, "Contents");
         RestoreEntry(dict_, modes, "Resources");
+        FollowCopy(resources_.get(), kept, dict_.Get(resources));
         modes.Remove(mark);
     }
     RemoveEmptyViewModeDict();

@@ -114,6 +114,18 @@ TEST(GODefaultColorSpaces, HoldForTheSpacesOfSingleInks) {
     EXPECT_FALSE(document->GetGADoc().GetImp()->IsModified());
 }
 
+TEST(GODefaultColorSpaces, SetForAPageStayWithItsOwnResources) {
+    for (const bool isSetWhileWritten : {true, false}) {
+        GTestDocument document(GMakePageText("0 g 0 0 1 1 re f", "/ColorSpace << >>"));
+        const GSharedObject<GOPage> page = document->GetPage(0);
+        page->WriteBack(*page->GetContent());
+        if (!isSetWhileWritten) page->RestoreContents();
+        page->SetDefaultGray(GOObjectFactory::Get()->CreateCalGraySpace(document->GetGADoc()));
+        if (isSetWhileWritten) page->RestoreContents();
+        EXPECT_TRUE(GGetWrittenPage(*document)->GetDefaultGray()) << isSetWhileWritten;
+    }
+}
+
 // The image may serve other pages, which never had the default space.
 TEST(GODefaultColorSpaces, GoIntoOneCopyOfAnImageWhenTheyAreDropped) {
     GTestDocument document(GMakePageText("/Image Do /Image Do 0 g 0 0 1 1 re f", kResources, kObjects));
