@@ -72,24 +72,25 @@ GFGlyph GFEncoding::GetGlyph(const GCharCode& code) {
     return glyph;
 }
 
-// A font answers with glyph 0 for glyphs that can't be drawn. Many subsets keep the numbers of all glyphs, but empty
-// those that they don't need.
+// Glyph 0 stands for missing ones; a font also answers with it for glyphs that can't be drawn. Many subsets keep the
+// numbers of all glyphs, but empty those that they don't need.
 int32_t GFEncoding::CheckGlyph(const GCharCode& code) {
     if (!HasFont()) return 1;
     int32_t gid = 0;
     if (!GetGID(code, gid)) return 2;
     const GFGlyphAccessUnlock unlock(font_);
-    const GFGlyph glyph = font_.GetGlyph(gid);
-    if (gid != 0 && glyph.IsSame(font_.GetGlyph(0))) return 2;
+    const GFGlyph glyph = font_.GetGlyph(gid), missing = font_.GetGlyph(0);
+    if (!glyph.GetOutline().IsEmpty()) return glyph.IsSame(missing) ? 2 : 0;
     GBuffer utf16;
-    const bool isMissing =
-        glyph.GetOutline().IsEmpty() && FindUnicode(code, utf16) && !GUnicodeEncoding::IsBlank(utf16);
-    return isMissing ? 2 : 0;
+    const bool isBlank = !FindUnicode(code, utf16) || GUnicodeEncoding::IsBlank(utf16);
+    return isBlank && (gid == 0 || !glyph.IsSame(missing)) ? 0 : 2;
 }
 
+// Where a PDF says what its codes mean, a letter that it leaves out would be missing in what other programs read.
 bool GFEncoding::Writes(const GBuffer& utf16, const GCharCode& code) {
     GBuffer read;
-    return FindUnicode(code, read) && Says(read, utf16) && (allowsMissingGlyphs_ || CheckGlyph(code) != 2);
+    return FindUnicode(code, read) && Says(read, utf16) && (!HasToUnicode() || IsCharacterTold(code)) &&
+           (allowsMissingGlyphs_ || CheckGlyph(code) != 2);
 }
 
 void GFEncoding::Reset() {

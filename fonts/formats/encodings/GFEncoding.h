@@ -33,8 +33,8 @@ class GFEncoding : public GEncoding {
     virtual bool GetGID(const GCharCode& code, int32_t& gid) = 0;
     // Only a code that leads to this very glyph.
     virtual bool GetCodeForGID(int32_t gid, GCharCode& code) = 0;
-    // 0 the code has a glyph of its own, 1 there is no font, 2 there is no glyph, or an empty one for a character that
-    // isn't blank.
+    // 0 the code has a glyph of its own, 1 there is no font, 2 there is no glyph, or only the one for missing glyphs,
+    // or an empty one for a character that isn't blank.
     int32_t CheckGlyph(const GCharCode& code);
 
     // Whether the code writes that text: it reads back as the text, and its glyph draws something. No other code is
@@ -85,6 +85,8 @@ class GFEncoding : public GEncoding {
     virtual void GlyphNameToCode(const GBuffer& name, GCharCode& code) = 0;
     // From an encoding of the same class.
     virtual int32_t ReEncodeFrom(const GBuffer& in, GFEncoding& source, GBuffer& out) = 0;
+    // Whether the character of the code stands in the PDF, or follows from it by rules that all programs know.
+    virtual bool IsCharacterTold(const GCharCode&) { return true; }
     // Corrects codes that the CMap to Unicode gave.
     virtual void AdjustCodes(GBuffer&) {}
 

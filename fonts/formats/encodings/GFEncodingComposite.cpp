@@ -265,6 +265,13 @@ bool GFEncodingComposite::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
     return true;
 }
 
+bool GFEncodingComposite::IsCharacterTold(const GCharCode& code) {
+    int32_t cid = 0;
+    GCharCode text;
+    return cmap_.IsUnicodeBased() || (HasToUnicode() && toUnicode_->GetUnicode(code, text)) ||
+           (!cidToUnicode_->IsEmpty() && GetCID(code, cid) && cidToUnicode_->GetUnicode(MakeCIDCode(cid), text));
+}
+
 bool GFEncodingComposite::UnicodeToCode(uint32_t unicode, GBuffer& bytes) {
     const GCharCode character = GFMakeUTF16Code(unicode);
     GBuffer utf16;
@@ -357,8 +364,6 @@ void GFEncodingComposite::AdjustCodes(GBuffer& bytes) {
     AppendCodes(codes, bytes);
 }
 
-// Whether the numbers mean the same characters in every font of the collection. Writers put many other names where
-// these stand.
 bool GFEncodingComposite::HasSharedCollection() const {
     static constexpr std::string_view kShared[] = {"GB1", "CNS1", "Japan1", "Japan2", "Korea1", "KR"};
     return registry_ == "Adobe" && std::ranges::find(kShared, ordering_) != std::end(kShared);

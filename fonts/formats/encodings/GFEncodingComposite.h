@@ -85,6 +85,11 @@ class GFEncodingComposite : public GFEncoding {
     const std::string& GetOrdering() const { return ordering_; }
     int32_t GetSupplement() const { return supplement_; }
     bool IsIdentityCollection() const { return registry_ == "Adobe" && ordering_ == "Identity"; }
+    // Whether the numbers mean the same characters in every font of the collection. Writers put many other names where
+    // those of such collections stand.
+    bool HasSharedCollection() const;
+    // Whether anything but the font program says what the codes mean.
+    bool TellsCharacters() const { return HasToUnicode() || cmap_.IsUnicodeBased() || HasSharedCollection(); }
 
     // From CIDs to glyphs. GetGlyphForCID is as GetGlyph.
     bool GetGlyphForCID(int32_t cid, GFGlyph& glyph);
@@ -107,6 +112,8 @@ class GFEncodingComposite : public GFEncoding {
     bool CodeToGlyphName(const GCharCode& code, GBuffer& name) override;
     void GlyphNameToCode(const GBuffer& name, GCharCode& code) override;
     int32_t ReEncodeFrom(const GBuffer& in, GFEncoding& source, GBuffer& out) override;
+    // What only the font program knows is not told.
+    bool IsCharacterTold(const GCharCode& code) override;
     void AdjustCodes(GBuffer& codes) override;
 
   private:
@@ -118,7 +125,6 @@ class GFEncodingComposite : public GFEncoding {
     int32_t GetVerticalForm(int32_t gid) const;
     bool FindCodeOfCharacterGlyph(const GCharCode& character, GCharCode& code);
     bool FindCodeOfVariant(const GCharCode& character, const GBuffer& utf16, GCharCode& code);
-    bool HasSharedCollection() const;
     bool FindCodeOfSameCID(const GCharCode& code, GFEncodingComposite& source, GCharCode& own);
 
     GFCMapCID cmap_;

@@ -118,7 +118,8 @@ TEST(GFEncodingComposite, KnowsWhatItsCodesMean) {
 TEST(GFEncodingComposite, WritesCodesThatItReadsAgain) {
     GFEncodingComposite encoding = MakeIdentity();
     GBuffer code;
-    encoding.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfchar <07> <0042> endbfchar")));  // not a code of two bytes
+    // The first is no code of two bytes.
+    encoding.SetToUnicode(GFCMapUnicode(ReadCMap("2 beginbfchar <07> <0042> <0002> <0042> endbfchar")));
     EXPECT_TRUE(encoding.UnicodeToCodeBytes('B', code));
     EXPECT_EQ(code, GBuffer("\0\2", 2));
     encoding.ClearToUnicode();
@@ -134,6 +135,31 @@ TEST(GFEncodingComposite, WritesCodesThatItReadsAgain) {
         GFCMapCID(ReadCMap("1 begincodespacerange <00> <7F> endcodespacerange 1 begincidchar <42> 35 endcidchar")));
     EXPECT_TRUE(encoding.UnicodeToCodeBytes('B', code));
     EXPECT_EQ(code, "B");
+}
+
+TEST(GFEncodingComposite, WritesOnlyWhatAllCanReadAndSee) {
+    GFEncodingComposite encoding = MakeIdentity();
+    GBuffer code;
+    encoding.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfrange <0001> <0002> <0041> endbfrange")));
+    EXPECT_TRUE(encoding.UnicodeToCodeBytes('A', code));
+    EXPECT_FALSE(encoding.UnicodeToCodeBytes('C', code));  // only the font knows
+    encoding.SetCIDToGIDMap(std::make_unique<GFCIDToGIDMap>(GBuffer("\0\0\0\0\0\2", 6)));
+    EXPECT_FALSE(encoding.UnicodeToCodeBytes('A', code));  // has the glyph for missing ones
+    EXPECT_TRUE(encoding.UnicodeToCodeBytes('B', code));
+}
+
+TEST(GFEncodingComposite, CopiesNumbersOnlyWhereTheyMeanTheSame) {
+    GFEncodingComposite source = MakeIdentity(), target = MakeIdentity();
+    source.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfrange <0001> <0003> <0041> endbfrange")));
+    target.SetToUnicode(GFCMapUnicode(ReadCMap("1 beginbfrange <0002> <0003> <0041> endbfrange")));
+    for (GFEncodingComposite* encoding : {&source, &target}) {
+        encoding->SetCIDSystemInfo("Adobe", "UCS", 0);
+        encoding->SetCIDToGIDMap(std::make_unique<GFCIDToGIDMap>());
+    }
+    GBuffer out;
+    EXPECT_EQ(target.ConvertFrom(GBuffer("\0\1", 2), &source, out), GEncoding::kExact);
+    EXPECT_EQ(out, GBuffer("\0\2", 2));
+    EXPECT_EQ(target.ConvertFrom(GBuffer("\0\3", 2), &source, out), GEncoding::kSubstituted);
 }
 
 TEST(GFEncodingComposite, KeepsCharactersOfTwoUnitsTogether) {

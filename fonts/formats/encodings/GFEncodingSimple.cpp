@@ -65,6 +65,11 @@ GCharCode JoinCharacters(const std::vector<GCharCode>& characters) {
     return GCharCode();
 }
 
+// Names such as "a65". Fonts of dingbats have them, but so have the letters that TeX draws as pictures.
+bool IsNumberOfSign(std::string_view name) {
+    return name.size() > 1 && name[0] == 'a' && name.find_first_not_of("0123456789", 1) == name.npos;
+}
+
 GCharCode MakeCode(int32_t byte) {
     return GCharCode(static_cast<uint8_t>(byte));
 }
@@ -378,7 +383,8 @@ void GFEncodingSimple::GlyphNameToCode(const GBuffer& name, GCharCode& code) {
 bool GFEncodingSimple::CodeToUnicode(const GCharCode& code, GBuffer& utf16) {
     utf16.SetLength(0);
     GBuffer name, units;
-    if (GlyphNameOfCode(code, name)) {
+    const bool isOwnName = !HasFont() && differences_.Contains(static_cast<uint8_t>(code.GetValue()));
+    if (GlyphNameOfCode(code, name) && !(isOwnName && IsNumberOfSign(name.GetView()))) {
         for (const GCharCode& character : GetCharactersOfName(name.GetView())) {
             GFMakeUTF16Code(character.GetValue()).ToUnicodeBuffer(units);
             utf16 += units;

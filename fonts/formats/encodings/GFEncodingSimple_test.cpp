@@ -142,6 +142,8 @@ TEST(GFEncodingSimple, KnowsWhatItsCodesMean) {
     encoding.SetDifference('d', "f_f_i.alt");
     encoding.SetDifference('e', "uni0041");
     EXPECT_EQ(TextOf(encoding, "de"), "ffiA");
+    encoding.SetDifference('f', "a65");  // a letter that TeX drew, not a dingbat
+    EXPECT_EQ(TextOf(encoding, "f"), "?");
     encoding.SetBaseEncoding("SymbolEncoding");
     GBuffer name;
     EXPECT_TRUE(encoding.GetGlyphNameOfByte('g', name));
