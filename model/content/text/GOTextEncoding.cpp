@@ -1,4 +1,4 @@
-#include <cmath>
+#include <algorithm>
 
 #include "fonts/formats/encodings/GFEncodingComposite.h"
 #include "foundation/encodings/GUnicodeEncoding.h"
@@ -23,6 +23,13 @@ bool ToUnicode(GFEncoding& encoding, const GBuffer& bytes, GBuffer& utf16) {
     return encoding.ToUnicode(bytes, utf16) == GEncoding::kExact;
 }
 
+// Whether other programs can read all of the text.
+bool IsTold(GFEncoding& encoding, const GBuffer& bytes) {
+    GArray<GCharCode> codes;
+    encoding.SplitCodes(bytes, codes);
+    return std::ranges::all_of(codes, [&](const GCharCode& code) { return encoding.IsCharacterTold(code); });
+}
+
 GSharedObject<GFEncoding> AllowMissingGlyphs(const GFEncoding& encoding) {
     GSharedObject<GFEncoding> lenient = encoding.Clone();
     lenient->AllowMissingGlyphs();
@@ -36,6 +43,15 @@ GOTextBase::FontChange FindObstacle(GFEncoding& from, const GFEncoding& to, cons
     const GSharedObject<GFEncoding> lenient = AllowMissingGlyphs(to);
     const bool hasCodes = lenient->ConvertFrom(utf16, GUnicodeEncoding::GetGlobal(), codes) == GEncoding::kExact;
     return hasCodes ? GOTextBase::kMissingGlyphs : GOTextBase::kNotFromUnicode;
+}
+
+// What other programs can read in the old font, they must find in the new one. Where neither the PDF nor a program in
+// it tells the characters, they are a guess.
+GOTextBase::FontChange FindLoss(GOFontResource& font, GFEncoding& from, const GBuffer& run, GFEncoding& to,
+                                const GBuffer& codes) {
+    if (&from == &to) return GOTextBase::kFontChanged;
+    if (!IsTold(from, run)) return font.IsEmbedded() ? GOTextBase::kFontChanged : GOTextBase::kNotToUnicode;
+    return IsTold(to, codes) ? GOTextBase::kFontChanged : GOTextBase::kNotFromUnicode;
 }
 
 }  // namespace
@@ -85,10 +101,9 @@ bool GOTextBase::ChangeFontEx(GOFontResource* font, bool allowMissing, bool stri
             status = FindObstacle(*from, *to, GetRun(i));
             return false;
         }
-        if (!allowMissing && font->LacksGlyphs(codes)) {
-            status = kMissingGlyphs;
-            return false;
-        }
+        status = FindLoss(*GetFont(), *from, GetRun(i), *to, codes);
+        if (status == kFontChanged && !allowMissing && font->LacksGlyphs(codes)) status = kMissingGlyphs;
+        if (status != kFontChanged) return false;
         newRuns.Append(std::move(codes));
     }
 

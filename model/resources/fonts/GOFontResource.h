@@ -50,6 +50,8 @@ class GOFontResource : public GOResource {
     virtual bool FillGlyph(const GCharCode& code, GFGlyph& glyph) = 0;
     // 0 the code has a glyph of its own, 1 there is no font, 2 there is no glyph.
     virtual int32_t GetGlyphStatus(const GCharCode& code) = 0;
+    // Whether letters of a text in these codes would be missing, or lie on one another: many PDFs give widths only to
+    // the codes that they use.
     virtual bool LacksGlyphs(const GBuffer& codes) = 0;
 
     // The program in the PDF. One that is there counts even if it can't be read, and the glyphs of Type 3 count as one.

@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "fonts/access/programs/GFGlyph.h"
 #include "foundation/geometry/GMatrix.h"
 #include "foundation/text/GString.h"
 #include "model/document/GOCloneStrategy.h"
@@ -81,6 +82,12 @@ class GOFontResourceBase : public Base {
     virtual GOLoadedFont FindFont() = 0;
     // Writes that font into the dictionary; false when it may not.
     virtual bool Embed(const GOLoadedFont&) { return false; }
+
+    // Whether the PDF has no room for a glyph that needs some.
+    bool LacksWidth(const GCharCode& code, double width) {
+        GFGlyph glyph;
+        return width == 0 && this->FillGlyph(code, glyph) && glyph.GetAdvanceWidth() > 0;
+    }
 
     GADict GetDict() const { return dict_.ToDict(); }
     const GOLoadedFont& Load() {

@@ -32,6 +32,8 @@ TEST(GOFontResourceTest, DrawsWithEmbeddedFonts) {
     EXPECT_EQ(box, (GRect{0, -200, 500, 800}));
     simple.GetCodeMetrics('B', width, box);
     EXPECT_EQ(width, 0);
+    EXPECT_FALSE(font.LacksGlyphs("A"));
+    EXPECT_TRUE(font.LacksGlyphs("AB"));  // would lie on one another
     static_cast<GOSimpleFontResource&>(GetFont(document, "G")).GetCodeMetrics(1, width, box);
     EXPECT_EQ(width, 110);  // the font's own
 }
@@ -81,6 +83,23 @@ TEST(GOFontResourceTest, DrawsWithCompositeFonts) {
     EXPECT_FALSE(font.ReadCode(GBuffer("\0\2\0", 3), 2, code, cid));
     EXPECT_EQ(code.GetLength(), 1);
     EXPECT_EQ(cid, 0);
+}
+
+TEST(GOFontResourceTest, TakesNoTextThatOthersCouldNoLongerRead) {
+    const std::string descriptor = "/FontDescriptor << /Flags 32 /FontFile2 20 0 R >> ";
+    const std::string composite =
+        "/Subtype /Type0 /Encoding /Identity-H /DescendantFonts [<< /Subtype /CIDFontType2 " + descriptor + ">>] ";
+    GTestDocument document(GMakePageText(
+        "BT /F 1 Tf (AB) Tj ET", "/Font << /F 10 0 R /G 11 0 R /H 12 0 R >>",
+        "10 0 obj << /Subtype /TrueType /Encoding /WinAnsiEncoding " + descriptor + ">> endobj\n11 0 obj << " +
+            composite + ">> endobj\n12 0 obj << " + composite + "/ToUnicode 13 0 R >> endobj\n" +
+            MakeStream(13, "1 beginbfrange <0001> <0002> <0041> endbfrange") + MakeFontFile(20)));
+    auto& text = static_cast<GOText&>(*document->GetPage(0)->GetContent()->GetAt(0));
+    int32_t status = -1;
+    EXPECT_FALSE(text.ChangeFont(&GetFont(document, "G"), status));
+    EXPECT_EQ(status, GOText::kNotFromUnicode);
+    EXPECT_TRUE(text.ChangeFont(&GetFont(document, "H"), status));
+    EXPECT_EQ(text.GetAllBytes(), GBuffer("\0\1\0\2", 4));
 }
 
 TEST(GOFontResourceTest, DrawsGlyphsThatArePageContent) {

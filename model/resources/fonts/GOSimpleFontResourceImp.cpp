@@ -89,7 +89,11 @@ int32_t GOSimpleFontResourceImp::GetGlyphStatus(const GCharCode& code) {
 
 bool GOSimpleFontResourceImp::LacksGlyphs(const GBuffer& codes) {
     for (int32_t i = 0; i < codes.GetLength(); ++i) {
-        if (GetGlyphStatus(GCharCode(codes[i])) != 0) return true;
+        const GCharCode code(codes[i]);
+        double width = 0;
+        GRect box;
+        GetCodeMetrics(codes[i], width, box);
+        if (GetGlyphStatus(code) != 0 || LacksWidth(code, width)) return true;
     }
     return false;
 }

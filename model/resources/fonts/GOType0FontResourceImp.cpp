@@ -165,5 +165,9 @@ int32_t GOType0FontResourceImp::GetGlyphStatus(const GCharCode& code) {
 bool GOType0FontResourceImp::LacksGlyphs(const GBuffer& text) {
     GArray<GCharCode> codes;
     if (!HasFont() || !encoding_->SplitCodes(text, codes)) return true;
-    return std::any_of(codes.begin(), codes.end(), [&](const GCharCode& code) { return GetGlyphStatus(code) != 0; });
+    return std::ranges::any_of(codes, [&](const GCharCode& code) {
+        int32_t cid = 0;
+        encoding_->GetCID(code, cid);
+        return GetGlyphStatus(code) != 0 || LacksWidth(code, GetMetrics().cids.GetWidth(cid));
+    });
 }

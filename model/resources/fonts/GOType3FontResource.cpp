@@ -2,6 +2,7 @@
 
 #include "colour/spaces/GOColor.h"
 #include "fonts/formats/encodings/GFEncodingSimple.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
 #include "foundation/messages/GDataDamage.h"
 #include "model/content/elements/GOBounds.h"
 #include "model/content/elements/GOElement.h"
@@ -158,12 +159,21 @@ double GOType3FontResource::GetMHeight() {
 }
 
 int32_t GOType3FontResource::GetGlyphStatus(const GCharCode& code) {
-    return GetGlyphContent(static_cast<uint8_t>(code.GetValue())) ? 0 : 2;
+    const GOType3GlyphContent* glyph = GetGlyphContent(static_cast<uint8_t>(code.GetValue()));
+    if (!glyph) return 2;
+    GBuffer utf16;
+    const bool isMissing = glyph->GetCount() == 0 && GetSimpleEncoding().CodeToUnicodeOrReplacement(code, utf16) &&
+                           !GUnicodeEncoding::IsBlank(utf16);
+    return isMissing ? 2 : 0;
 }
 
 bool GOType3FontResource::LacksGlyphs(const GBuffer& codes) {
     for (int32_t i = 0; i < codes.GetLength(); ++i) {
-        if (!GetGlyphContent(codes[i])) return true;
+        double width = 0;
+        GRect box;
+        GetCodeMetrics(codes[i], width, box);
+        if (GetGlyphStatus(GCharCode(codes[i])) != 0) return true;
+        if (width == 0 && GetGlyphContent(codes[i])->GetWidth() > 0) return true;
     }
     return false;
 }
