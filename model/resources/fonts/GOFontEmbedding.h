@@ -24,8 +24,7 @@ bool GOEmbedSimpleFont(const GADict& font, GOFontKind kind, const GOLoadedFont& 
 bool GOEmbedCompositeFont(const GADict& font, GOFontKind kind, const GOLoadedFont& loaded,
                           GFEncodingComposite& encoding);
 
-// Whether the text of a simple font outlasts its program: somewhere else must stand which letter each code is. Subsets
-// number their letters as they like, and some name them by numbers too.
+// Whether a simple font has an encoding, and each name in it means a letter. Some are mere numbers.
 bool GONamesItsCharacters(const GADict& font);
 
 // Also takes the tag of a subset from the font's names.

@@ -219,9 +219,9 @@ TEST(GOFontEmbeddingTest, KeepsAProgramThatItCannotRead) {
 
 TEST(GOFontEmbeddingTest, RemovesAProgramAndUndoesThat) {
     GTestDocument document(MakePageWithFont(
-        "/Subtype /Type0 /BaseFont /ABCDEF+X /DescendantFonts [<< /Subtype /CIDFontType2 /BaseFont /ABCDEF+X\n"
-        "    /FontDescriptor << /FontName /ABCDEF+X /FontFile2 20 0 R >> >>]",
-        MakeFontFile(20)));
+        "/Subtype /Type0 /BaseFont /ABCDEF+X /ToUnicode 11 0 R /DescendantFonts [<< /Subtype /CIDFontType2\n"
+        "    /BaseFont /ABCDEF+X /FontDescriptor << /FontName /ABCDEF+X /FontFile2 20 0 R >> >>]",
+        MakeStream(11, "1 beginbfchar <0002> <0042> endbfchar") + MakeFontFile(20)));
     const GSharedObject<GOFontResource> font(&GetFont(document));
     EXPECT_TRUE(font->IsSubset() && font->HasFont());
     const int32_t step = document->BeginUndoStep();
@@ -239,16 +239,16 @@ TEST(GOFontEmbeddingTest, CannotRemoveTheGlyphsOfType3) {
 
 TEST(GOFontEmbeddingTest, KeepsTheProgramThatAloneKnowsTheLetters) {
     const std::pair<const char*, bool> cases[] = {
-        {"/BaseFont /ABCDEF+X", true},
-        {"/BaseFont /X", false},
-        {"/BaseFont /ABCDEF+X /Encoding /WinAnsiEncoding", false},
-        {"/BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /f_i /.notdef] >>", false},
-        {"/BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /g2] >>", true},
+        {"/Subtype /TrueType /BaseFont /ABCDEF+X", true},
+        {"/Subtype /TrueType /BaseFont /X", false},
+        {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding /WinAnsiEncoding", false},
+        {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /f_i /.notdef] >>", false},
+        {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /g2] >>", true},
+        {"/Subtype /Type0 /BaseFont /ABCDEF+X /Encoding /Identity-H", true},
     };
     for (const auto& [entries, isKept] : cases) {
         GTestDocument document(MakePageWithFont(
-            std::string("/Subtype /TrueType /FontDescriptor << /Flags 4 /FontFile2 20 0 R >> ") + entries,
-            MakeFontFile(20)));
+            std::string("/FontDescriptor << /Flags 4 /FontFile2 20 0 R >> ") + entries, MakeFontFile(20)));
         GOFontResource& font = GetFont(document);
         if (isKept) {
             EXPECT_EQ(CodeThrownBy([&] { font.UnembedFont(); }), kGOFontNotUnembedded) << entries;

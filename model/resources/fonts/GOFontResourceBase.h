@@ -71,8 +71,7 @@ class GOFontResourceBase : public Base {
         const GOPushFontResourceContext context(*this);
         if (this->GetFontType() == GOFontType::Type3) throw GOSimpleException(kGOFontNotUnembedded);
         if (!IsEmbedded()) return;
-        const bool isSimple = this->GetFontType() != GOFontType::Type0;
-        if (isSimple && IsSubset() && !GONamesItsCharacters(GetDict())) throw GOSimpleException(kGOFontNotUnembedded);
+        if (IsSubset() && !TellsCharacters()) throw GOSimpleException(kGOFontNotUnembedded);
         GORemoveFontProgram(GetDict());
         this->ResetFont();
     }
@@ -80,6 +79,9 @@ class GOFontResourceBase : public Base {
   protected:
     // Finds the font and prepares it for drawing.
     virtual GOLoadedFont FindFont() = 0;
+    // Whether the text outlasts the program: it must stand elsewhere which letter each code is. Subsets number their
+    // letters as they like.
+    virtual bool TellsCharacters() { return true; }
     // Writes that font into the dictionary; false when it may not.
     virtual bool Embed(const GOLoadedFont&) { return false; }
 

@@ -26,6 +26,7 @@ class GOSimpleFontResourceImp : public GOFontResourceBase<GOSimpleFontResource> 
 
   protected:
     GOLoadedFont FindFont() override;
+    bool TellsCharacters() override { return GONamesItsCharacters(GetDict()); }
     bool Embed(const GOLoadedFont& loaded) override;
 
   private:

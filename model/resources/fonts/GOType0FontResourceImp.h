@@ -33,6 +33,7 @@ class GOType0FontResourceImp : public GOFontResourceBase<GOType0FontResource> {
 
   protected:
     GOLoadedFont FindFont() override;
+    bool TellsCharacters() override { return GetComposite().TellsCharacters(); }
     bool Embed(const GOLoadedFont& loaded) override;
 
   private:
