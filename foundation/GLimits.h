@@ -61,6 +61,9 @@ inline constexpr int32_t kMaxDataInMemory = 256 * 1024 * 1024;
 // code may stand for 512 bytes of text, but nearly all stand for 2.
 inline constexpr int32_t kMaxCMapEntries = 2'000'000;
 inline constexpr int32_t kMaxCMapTextBytes = 32 * 1024 * 1024;
+// How many codes of one character are looked at for one with a glyph; beyond them it counts as missing in the font.
+// Fonts have a letter in a handful of forms, but a CMap can give all its codes to one.
+inline constexpr int32_t kMaxCodesOfCharacter = 100;
 
 // An embedded font. The largest whole ones, of all Chinese characters, have some 50 MB.
 inline constexpr int32_t kMaxFontBytes = 256 * 1024 * 1024;

@@ -86,6 +86,7 @@ bool GFCMapUnicodeImp::GetCodes(const GCharCode& text, GArray<GCharCode>& codes)
 bool GFCMapUnicodeImp::GetCode(uint32_t unicode, GBuffer& code, const Accept& accept) const {
     GArray<GCharCode> codes;
     GCharCode text = GFMakeUTF16Code(unicode);
+    int32_t tried = 0;
     // Stand-ins of stand-ins are rare; nothing has more than two.
     for (int32_t step = 0; step < 4; ++step) {
         GetCodes(text, codes);
@@ -94,6 +95,7 @@ bool GFCMapUnicodeImp::GetCode(uint32_t unicode, GBuffer& code, const Accept& ac
             if (!GetUnicode(candidate, meant) || !(meant == text)) continue;
             candidate.ToBuffer(code);
             if (!accept || accept(code)) return true;
+            if (++tried == kMaxCodesOfCharacter) return false;
         }
         if (!GUnicodeEncoding::GetGlobal()->GetAlias(text, text)) return false;
     }
