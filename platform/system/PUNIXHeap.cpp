@@ -29,3 +29,10 @@ void PUNIXUseHugePages([[maybe_unused]] size_t bytes) {
     ::mallopt(M_TOP_PAD, kHugePage);
 #endif
 }
+
+void PUNIXUseHugePages(void* block, size_t bytes) {
+    constexpr uintptr_t kHugePage = 2 << 20;
+    const uintptr_t begin = reinterpret_cast<uintptr_t>(block);
+    const uintptr_t first = (begin + kHugePage - 1) & ~(kHugePage - 1), end = (begin + bytes) & ~(kHugePage - 1);
+    if (first < end) ::madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+}

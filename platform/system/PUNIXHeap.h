@@ -8,3 +8,5 @@
 // A huge page that is hardly used is a waste of 2 MB. So only the first one, which every run fills by half at least,
 // and those beyond the first 6 MB are huge. Where the system has none, nothing changes.
 void PUNIXUseHugePages(size_t bytes);
+// The same for one large block that nobody has touched yet and that will be filled whole.
+void PUNIXUseHugePages(void* block, size_t bytes);

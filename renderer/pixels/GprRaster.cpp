@@ -7,6 +7,7 @@
 #include "colour/spaces/functions/GOFunction.h"
 #include "foundation/GGuards.h"
 #include "foundation/messages/GException.h"
+#include "platform/system/PUNIXHeap.h"
 #include "renderer/GprDamage.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/pixels/GprPixelRow.h"
@@ -47,17 +48,33 @@ double GprLuminosity(const double* c, int32_t count) {
     }
 }
 
+namespace {
+
+// The rasters of a page for a printer take hundreds of megabytes, and touching them costs more than painting.
+size_t GetArea(const GprPixelRect& rect) {
+    return static_cast<size_t>(rect.Width()) * static_cast<size_t>(rect.Height());
+}
+
+void Fill(std::vector<double>& plane, size_t count, double value) {
+    constexpr size_t kLargePlane = 1 << 20;
+    plane.reserve(count);
+    if (count >= kLargePlane) PUNIXUseHugePages(plane.data(), count * sizeof(double));
+    plane.resize(count, value);
+}
+
+}  // namespace
+
 GprRaster::GprRaster(const GprPixelRect& area, const GprColorContext& colors)
     : rect_(area.IsEmpty() ? GprPixelRect{} : area),
       context_(colors),
       processCount_(colors.space->GetComponentCount()),
       spotCount_(colors.colorants->GetSpotCount()),
       channels_(static_cast<size_t>(processCount_ + spotCount_)),
-      shape_(static_cast<size_t>(rect_.Width()) * static_cast<size_t>(rect_.Height())),
-      opacity_(shape_.size()),
-      splits_(shape_.size(), channels_) {
+      splits_(GetArea(rect_), channels_) {
+    Fill(shape_, GetArea(rect_), 0);
+    Fill(opacity_, GetArea(rect_), 0);
     const bool isAllWhite = !spotCount_ && !GprIsSubtractiveSpace(*context_.space);
-    samples_.resize(shape_.size() * channels_, isAllWhite ? 1 : 0);
+    Fill(samples_, shape_.size() * channels_, isAllWhite ? 1 : 0);
     if (!isAllWhite) FillPaperWhite();
     if (context_.backdrop) CopyBackdrop(*context_.backdrop);
 }
