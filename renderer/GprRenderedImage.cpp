@@ -142,7 +142,7 @@ void GprRenderedImage::RenderBand(int64_t index) {
     background_->GetComponents(components);
     const std::vector<double> color(components.begin(), components.end());
     const auto settings = GprPaintSettings::ForBackground();
-    if (page.isOutputSpace && !output.CreateConverter(page.space, true, settings)) {
+    if (!output.CreateConverter(page.space, page.isOutputSpace, settings)) {
         // Nothing to convert, so the page needs no second raster.
         painted->PutOver(color);
         band_ = std::move(painted);
