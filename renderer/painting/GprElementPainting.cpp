@@ -173,7 +173,7 @@ void GprObjectBlender::CompositeElement(GOPaintedElement& element, const GprMask
     if (inner->IsEmpty() && line->IsEmpty()) return;
 
     Composition fillHow = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
-    ApplySoftMask(element, fillHow.params);
+    ApplySoftMask(element, GprUniteRects(inner->GetBounds(), line->GetBounds()), fillHow.params);
     if (line->IsEmpty()) {
         return FillCoverage(*inner, element.GetFillColor(), GprPaintSettings(element, true), fillHow, *target_);
     }

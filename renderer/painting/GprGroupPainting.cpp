@@ -13,6 +13,7 @@
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/inks/GprColorantMap.h"
 #include "renderer/painting/GprObjectBlender.h"
+#include "renderer/painting/GprPaintedBox.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ void GprObjectBlender::BeginForm(GOForm& form) {
         GDepthGuard guard(tools_.depth, kMaxNestedForms);
         // Each object of a plain form is masked by itself, as if it stood in the place of the form.
         GprCompositeParams outer = formMask_;
-        ApplySoftMask(form, formMask_);
+        ApplySoftMask(form, clip->GetBounds(), formMask_);
         if (MayNest(guard)) content->Accept(*this);
         formMask_ = std::move(outer);
     }
@@ -58,6 +59,8 @@ GprMask GprObjectBlender::ClipToForm(GOForm& form) {
 }
 
 void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
+    const GprPixelRect box = GprFindPaintedBox(*form.GetContent(), pageMatrix_, clip->GetBounds());
+    if (box.IsEmpty()) return;
     GprColorContext context = context_.Plain();
     if (!form.GetIsolated()) {
         // Inside a knockout group every object starts from what was there before the group.
@@ -67,11 +70,11 @@ void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
         context.isOutputSpace = false;
     }
     context.knockout = form.GetKnockout();
-    const auto group =
-        PaintWithChildBlender(*form.GetContent(), clip->GetEdges(), paintUnselected_, context, heritage_);
+    const GRect edges = GprIntersectEdges(clip->GetEdges(), GprToRect(box));
+    const auto group = PaintWithChildBlender(*form.GetContent(), edges, paintUnselected_, context, heritage_);
     if (!group) return;
     Composition how = CompositionOf(form, form.GetFillAlpha(), false);
-    ApplySoftMask(form, how.params);
+    ApplySoftMask(form, box, how.params);
     target_->CompositeGroup(*clip, *group, GprPaintSettings(form, true), how.params, how.mode);
 }
 
@@ -82,17 +85,22 @@ void GprObjectBlender::ApplyFormMask(GOElement& element, GprCompositeParams& par
     params.outsideOpacity = inherits ? formMask_.outsideOpacity : 1;
 }
 
-void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& params) {
+// A mask as large as the page may hide one small thing, so at first it is painted for that alone. What comes next often
+// has the same mask, and finds it whole.
+void GprObjectBlender::ApplySoftMask(GOElement& element, const GprPixelRect& part, GprCompositeParams& params) {
     GOSoftMaskDict* dict = element.GetSoftMask();
     if (!dict) return ApplyFormMask(element, params);
     const bool toShape = element.GetAlphaIsShape();
     GOProcessingScope owner(element);
     GprSoftMask& last = tools_.softMask;
     const GMatrix matrix = element.GetSoftMaskMatrix() * GetContextMatrix();
-    if (!(last.dict == dict) || !(last.matrix == matrix) || !(last.area == area_) || last.toShape != toShape ||
-        last.space != context_.space.Get()) {
-        GprSoftMask mask{GSharedObject<GOSoftMaskDict>(dict), matrix, area_, context_.space.Get(), toShape, nullptr, 1};
-        BuildSoftMask(*dict, toShape, mask);
+    const bool isKnown =
+        last.dict == dict && last.matrix == matrix && last.toShape == toShape && last.space == context_.space.Get();
+    const GprPixelRect needed = GprIntersectRects(part, area_);
+    if (!isKnown || !last.area.Contains(needed)) {
+        const GprPixelRect& area = isKnown || !GprIsLargeArea(area_) ? area_ : needed;
+        GprSoftMask mask{GSharedObject<GOSoftMaskDict>(dict), matrix, area, context_.space.Get(), toShape, nullptr, 1};
+        BuildSoftMask(*dict, mask);
         last = std::move(mask);
     }
     params.softMask = last.raster;
@@ -101,7 +109,7 @@ void GprObjectBlender::ApplySoftMask(GOElement& element, GprCompositeParams& par
 }
 
 // A damaged mask is none.
-void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result) try {
+void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, GprSoftMask& result) try {
     GOContent* content = mask.GetContent();
     GOForm* group = content && content->GetCount() ? dynamic_cast<GOForm*>(content->GetAt(0)) : nullptr;
     if (!group || !group->GetContent()) return;
@@ -119,14 +127,15 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoft
     GprPixelRect area;
     {
         GOProcessingScope scope(*group->GetContent());
-        area = GprIntersectRects(GetDeviceBox(bounds), area_);
+        area = GprIntersectRects(GetDeviceBox(bounds), result.area);
     }
+    area = GprFindPaintedBox(*group->GetContent(), pageMatrix_, area);
 
     GOFunction* transfer = mask.GetTransferFunction();
     if (mask.IsAlpha()) {
         result.outside = GprTransfer(transfer, 0);
         auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, {});
-        if (raster) raster->MakeAlphaMask(transfer, toShape);
+        if (raster) raster->MakeAlphaMask(transfer, result.toShape);
         result.raster = std::move(raster);
         return;
     }
@@ -142,7 +151,7 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoft
     const GprRaster backdrop(area, context, backdropColor);
     context.backdrop = &backdrop;
     auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, {});
-    if (raster) raster->MakeLuminosityMask(transfer, backdropColor, toShape);
+    if (raster) raster->MakeLuminosityMask(transfer, backdropColor, result.toShape);
     result.raster = std::move(raster);
 } catch (const GException& failure) {
     GprReportDamage(failure);

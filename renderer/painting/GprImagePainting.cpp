@@ -210,7 +210,7 @@ void GprObjectBlender::PaintStencil(GOElement& element, const GOImageInterface& 
         MakeStencilMask(stencil, mask, *open);
     }
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
-    ApplySoftMask(element, how.params);
+    ApplySoftMask(element, open->GetBounds(), how.params);
     FillCoverage(*open, color, GprPaintSettings(element, true), how, *target_);
 }
 
@@ -218,7 +218,7 @@ void GprObjectBlender::PaintRaster(GOElement& element, const GprRaster& raster, 
                                    Masking masking) try {
     if (context_.colorants->MarksNothing(raster.GetColorContext().space)) return;
     Composition how = CompositionOf(element, element.GetFillAlpha(), element.GetFillOverprint());
-    if (masking == Masking::Full) ApplySoftMask(element, how.params);
+    if (masking == Masking::Full) ApplySoftMask(element, mask.GetBounds(), how.params);
     if (masking == Masking::ByForm) ApplyFormMask(element, how.params);
     const auto selection =
         GprOverprintSelection::Build(how.overprint, how.overprintMode, false, raster.GetColorContext().space, context_);

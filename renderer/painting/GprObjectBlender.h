@@ -192,8 +192,9 @@ class GprObjectBlender : public GOVDefault {
     GprMask ClipToForm(GOForm& form);
     void PaintGroup(GOForm& form, const GprMask& clip);
     void ApplyFormMask(GOElement& element, GprCompositeParams& params) const;
-    void ApplySoftMask(GOElement& element, GprCompositeParams& params);
-    void BuildSoftMask(GOSoftMaskDict& mask, bool toShape, GprSoftMask& result);
+    // The part of the area that is to be composited through the mask.
+    void ApplySoftMask(GOElement& element, const GprPixelRect& part, GprCompositeParams& params);
+    void BuildSoftMask(GOSoftMaskDict& mask, GprSoftMask& result);
 
     GMatrix pageMatrix_;
     GprPixelRect area_;

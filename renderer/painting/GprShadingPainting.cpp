@@ -128,7 +128,7 @@ void GprObjectBlender::VisitShading(GOShading& shading) {
     const GprMask clip = clips_->GetClipMask(shading.GetClipGroup());
     if (clip->IsEmpty()) return;
     Composition how = CompositionOf(shading, shading.GetFillAlpha(), shading.GetFillOverprint());
-    ApplySoftMask(shading, how.params);
+    ApplySoftMask(shading, clip->GetBounds(), how.params);
     PaintShading(*clip, *shading.GetShadingResource(), false, GetDeviceMatrix(shading), GprPaintSettings(shading, true),
                  how, *target_);
 }

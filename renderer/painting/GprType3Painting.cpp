@@ -142,7 +142,7 @@ void GprObjectBlender::PaintColoredGlyph(GOText& text, GOType3GlyphContent& glyp
     const auto raster =
         PaintType3Glyph(glyph, toDevice, area, colors, {heritage_.ink, &text, this, how.overprint, how.overprintMode});
     if (!raster) return;
-    ApplySoftMask(text, how.params);
+    ApplySoftMask(text, raster->GetRect(), how.params);
     GprMask box = GMakeShared<GprScanlines>();
     GprRectangleMask(raster->GetRect(), target.GetRect(), *box);
     target.CompositeRasterOverCoverage(*GprIntersectMasks(box, clip), *raster, GprPaintSettings(text, true), how.params,
