@@ -140,8 +140,9 @@ inline constexpr int64_t kMaxJPEGBlockMeans = 32 * 1024 * 1024;
 // Each scan goes through the whole image. The most that encoders write are about 20.
 inline constexpr int32_t kMaxJPEGScans = 200;
 // The memory that the decoder of a bilevel page may ask for while it works, in all: every region that it paints costs
-// its size, and 10 MB of them up to two seconds. An A0 sheet at 600 dpi takes 140 MB. Only a large file has as much to
-// say; a small one, which could ask for the same in vain, gets the first number and the second for each of its bytes.
+// its size, and 10 MB of them up to two seconds. An A0 sheet at 600 dpi takes 140 MB, half for the page and half for a
+// region of its size, even if there is next to nothing on it. Only a large file has more to say; a small one, which
+// could ask for the same in vain, gets the first number beside these two, and the second for each of its bytes.
 inline constexpr int64_t kMaxJBIG2MemoryOfSmallFile = 24 * 1024 * 1024;
 inline constexpr int64_t kMaxJBIG2MemoryPerByte = 512;
 inline constexpr int64_t kMaxJBIG2Memory = 160 * 1024 * 1024;

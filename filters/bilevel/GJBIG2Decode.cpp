@@ -13,7 +13,7 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
-#include "foundation/messages/GException.h"
+#include "foundation/messages/GLimitException.h"
 #include "foundation/streams/GPartBeforeDamage.h"
 
 // jbig2dec is fed with the data and draws the page in memory. It takes every number in them at its word, so that a file
@@ -34,8 +34,9 @@ constexpr int64_t kMaxMessagesPerByte = 64;
 // Frees what is left when it goes, since a decoding that is broken off leaves its blocks behind.
 class SpendingAllocator : public Jbig2Allocator {
   public:
-    explicit SpendingAllocator(int64_t dataLength)
-        : left_(std::min(kMaxJBIG2MemoryOfSmallFile + dataLength * kMaxJBIG2MemoryPerByte, kMaxJBIG2Memory)) {
+    SpendingAllocator(int64_t dataLength, int64_t pageSize)
+        : left_(std::min(kMaxJBIG2MemoryOfSmallFile + dataLength * kMaxJBIG2MemoryPerByte + 2 * pageSize,
+                         kMaxJBIG2Memory)) {
         alloc = [](Jbig2Allocator* self, size_t size) { return Get(self).Resize(nullptr, size); };
         realloc = [](Jbig2Allocator* self, void* data, size_t size) { return Get(self).Resize(data, size); };
         free = [](Jbig2Allocator* self, void* data) { Get(self).Free(data); };
@@ -45,6 +46,8 @@ class SpendingAllocator : public Jbig2Allocator {
     ~SpendingAllocator() {
         while (first_) Free(first_ + 1);
     }
+
+    bool HasRefused() const { return hasRefused_; }
 
   private:
     // Stands in front of the library's bytes.
@@ -57,7 +60,10 @@ class SpendingAllocator : public Jbig2Allocator {
     static SpendingAllocator& Get(Jbig2Allocator* self) { return *static_cast<SpendingAllocator*>(self); }
 
     void* Resize(void* data, size_t size) {
-        if (size > static_cast<size_t>(left_)) return nullptr;
+        if (size > static_cast<size_t>(left_)) {
+            hasRefused_ = true;
+            return nullptr;
+        }
         Block* block = data ? static_cast<Block*>(data) - 1 : nullptr;
         const int64_t before = block ? block->size : 0;
         Block* moved = static_cast<Block*>(std::realloc(block, size + sizeof(Block)));
@@ -83,6 +89,7 @@ class SpendingAllocator : public Jbig2Allocator {
 
     Block* first_ = nullptr;
     int64_t left_;
+    bool hasRefused_ = false;
 };
 
 // Numbers from the data; zeros behind their end.
@@ -122,6 +129,22 @@ SegmentHeader ReadSegmentHeader(SegmentReader& reader) {
     reader.Skip(int64_t{references} * (number <= 256 ? 1 : number <= 65536 ? 2 : 4));
     reader.Skip(flags & 0x40 ? 4 : 1);
     return {flags & 0x3f, reader.Read(4)};
+}
+
+// The bytes of the first page. Its width and height are the first that its segment tells; the height may be unknown.
+int64_t GetPageSize(const GBuffer& data) {
+    constexpr uint32_t kPage = 48, kUnknownHeight = 0xffffffff;
+    for (SegmentReader reader(data, 0); reader.GetPosition() < data.GetLength();) {
+        const SegmentHeader header = ReadSegmentHeader(reader);
+        if (header.type == kPage) {
+            const int64_t rowSize = (int64_t{reader.Read(4)} + 7) / 8;
+            const uint32_t height = reader.Read(4);
+            return height == kUnknownHeight ? 0 : std::min(rowSize * height, kMaxJBIG2Memory);
+        }
+        if (header.length == kUnknownLength) break;
+        reader.Skip(header.length);
+    }
+    return 0;
 }
 
 // Whether the region has more symbols than its data can name. Its number of symbols stands behind the region's place
@@ -254,7 +277,7 @@ void GJBIG2Decode::Decode() {
     GPartBeforeDamage source(*source_);
     const GBuffer data = ReadAll(source);
     failure_ = source.GetFailure();
-    SpendingAllocator allocator(int64_t{data.GetLength()} + sharedData.GetLength());
+    SpendingAllocator allocator(int64_t{data.GetLength()} + sharedData.GetLength(), GetPageSize(data));
     std::optional<SegmentDecoder> shared;
     GlobalContextPtr globals;
     if (globals_) {
@@ -269,6 +292,7 @@ void GJBIG2Decode::Decode() {
         width_ = GToInt32(int64_t{image->width});
         jbig2_release_page(context.get(), image);
     }
+    if (page_.IsEmpty() && allocator.HasRefused()) failure_ = std::make_exception_ptr(GLimitException());
     GWorkBudget::SpendDecodedBytes(page_.GetLength());
     decoded_ = true;
 }

@@ -3,6 +3,7 @@
 #include "filters/GTestStreams.h"
 #include "filters/bilevel/GCCITTEncode.h"
 #include "filters/bilevel/GTestJBIG2.h"
+#include "foundation/messages/GLimitException.h"
 
 namespace {
 
@@ -40,6 +41,19 @@ TEST(GJBIG2Decode, SurvivesDamage) {
     }
     EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(GJBIG2Page(4000000000, 4000000000)))), "");
     EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(GJBIG2Page(200000, 200000)))), "");
+    GBuffer out;
+    EXPECT_THROW(GJBIG2Decode(GStreamOf(GJBIG2Page(50000, 40000))).Read(out, 1), GLimitException);
+}
+
+TEST(GJBIG2Decode, DrawsOnALargeSheetThatIsNearlyEmpty) {
+    constexpr int32_t kSide = 10000;
+    std::string rows(kSide / 8 * kSide, '\0');
+    rows[0] = '\x80';
+    const std::string data =
+        GJBIG2Page(kSide, kSide) + GJBIG2Segment(2, 38, 0, GJBIG2Region(kSide, kSide) + "\x01" + Fax(kSide, rows));
+    GBuffer out;
+    GJBIG2Decode(GStreamOf(data)).Read(out, 1);
+    EXPECT_EQ(out, GBuffer("\x7f"));
 }
 
 // Behind FF AC the arithmetic decoder makes up bits for ever.
