@@ -94,6 +94,19 @@ TEST_F(PatternPainting, TilesWithoutResourcesFindThoseOfThePage) {
               "RWRW RWRW RWRW RWRW");
 }
 
+// A cell is opaque whatever paints with it, and stays so for whoever paints with it next.
+TEST_F(PatternPainting, TilesInAHalfTransparentFormFadeOnce) {
+    const std::string form =
+        "11 0 obj << /Subtype /Form /BBox [0 0 100 100] /Resources << /Pattern << /P 10 0 R >> >> /Length @ >> "
+        "stream\n/Pattern cs /P scn 0 0 50 100 re f\nendstream endobj\n";
+    const std::vector<double> samples =
+        Paint("q /G gs /X Do Q /Pattern cs /P scn 50 0 50 100 re f",
+              "/Pattern << /P 10 0 R >> /XObject << /X 11 0 R >> /ExtGState << /G << /ca 0.5 /BM /Multiply >> >>",
+              Tiling("/BBox [0 0 5 5] /XStep 5 /YStep 5", "0 0 5 5 re f") + form, 2);
+    EXPECT_NEAR(samples[0], 0.5, 0.01);
+    EXPECT_NEAR(samples[3], 0, 0.01);
+}
+
 TEST_F(PatternPainting, EndsWhereAPatternPaintsItself) {
     EXPECT_EQ(PaintTiling("/BBox [0 0 50 50] /XStep 50 /YStep 50 /Resources << /Pattern << /P 10 0 R >> >>",
                           "/Pattern cs /P scn 0 0 50 50 re f 1 0 0 rg 0 0 25 50 re f"),

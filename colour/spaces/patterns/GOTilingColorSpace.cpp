@@ -173,4 +173,8 @@ void GOTilingColorSpace::ResetGraphicsState(const GOGraphicsState& state) {
     state_->SetMatrix(GMatrix());
     state_->SetClipGroup(nullptr);
     state_->SetSoftMask(nullptr);
+    // Whoever is painted with the pattern is transparent, not its cells.
+    state_->SetBlendMode("Normal");
+    state_->SetFillAlpha(1);
+    state_->SetStrokeAlpha(1);
 }
