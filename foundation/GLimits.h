@@ -18,9 +18,9 @@ inline constexpr int32_t kMaxCalculatorNesting = 128;  // braces in a calculator
 // a page at a billion places.
 inline constexpr int32_t kMaxRepeatedPages = 1000;
 
-// Forms inside forms for one page. Thirty forms that each draw the next one twice ask for a billion; maps with a symbol
-// for every tree come to some ten thousand.
-inline constexpr int32_t kMaxFormsPerPage = 50'000;
+// Forms inside forms for one page. Thirty forms that each draw the next one twice ask for a billion; a plot in a paper
+// has one for each of its points, which may be a million.
+inline constexpr int32_t kMaxFormsPerPage = 5'000'000;
 
 // Each filter reads the one below it, in one nest of calls.
 inline constexpr int32_t kMaxFilters = 25;

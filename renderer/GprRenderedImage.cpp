@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "colour/spaces/GOColor.h"
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "foundation/GGuards.h"
 #include "foundation/messages/GException.h"
 #include "model/content/elements/GOElement.h"
+#include "model/content/forms/GOForm.h"
+#include "model/content/forms/GOFormContent.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/document/pages/GOPage.h"
 #include "model/resources/fonts/GOFontResource.h"
@@ -23,7 +26,22 @@ constexpr int64_t kBandSamples = 0x1400000;
 // Gathers the colours of a page, and whether anything on it overprints.
 class InkGatherer : public GOVGatherColorInfo {
   public:
-    using GOVGatherColorInfo::GOVGatherColorInfo;
+    InkGatherer(GOColorInfoReport& report, GOSharedForms& forms) : GOVGatherColorInfo(report), forms_(forms) {
+        GetProcessingStrategy().RemoveWantedClasses(GOType::FormContent);
+    }
+
+    // Each form is entered once. Of what is drawn again, only the colours that it may take from its place are new.
+    void BeginForm(GOForm& form) override {
+        GOVGatherColorInfo::BeginForm(form);
+        if (!form.GetResource() || form.IsInsideItself() || GOForm::IsNestedTooDeeply()) return;
+        if (form.GetParsedContent() || entered_.Add(form.GetResource())) {
+            const GOSharedForms::Loan lent(forms_, form);
+            lent->GetContent()->Accept(*this);
+        } else if (std::exchange(lastColors_, form.GetColorState()) != form.GetColorState()) {
+            GetProcessingStrategy().ProcessResourceOnce(form.GetColorState()->GetFillColor().GetColorSpace(), *this);
+            GetProcessingStrategy().ProcessResourceOnce(form.GetColorState()->GetStrokeColor().GetColorSpace(), *this);
+        }
+    }
 
     void VisitContentObject(GOContentObject& object) override {
         if (overprints || !object.IsKindOf(GOType::Element)) return;
@@ -32,6 +50,11 @@ class InkGatherer : public GOVGatherColorInfo {
     }
 
     bool overprints = false;
+
+  private:
+    GOSharedForms& forms_;
+    GVisitedSet<const GOXObjectResource*> entered_;
+    const GOColorState* lastColors_ = nullptr;
 };
 
 }  // namespace
@@ -58,7 +81,7 @@ GprRenderedImage::~GprRenderedImage() = default;
 const GSharedObject<GprColorantMap>& GprRenderedImage::GetColorantMap() {
     if (!colorants_) {
         GOColorInfoReport report(GOColorInfoReport::kSpaces);
-        InkGatherer gatherer(report);
+        InkGatherer gatherer(report, tools_.forms);
         page_->Accept(gatherer);
         const bool keepsSpots = spotChannels_ == GprSpotChannels::All || gatherer.overprints;
         colorants_ = keepsSpots ? GMakeShared<GprColorantMap>(report) : GMakeShared<GprColorantMap>();
@@ -129,6 +152,7 @@ void GprRenderedImage::RenderBand(int64_t index) {
         page.isOutputSpace = false;
     }
 
+    tools_.nestedForms = 0;
     GprObjectBlender blender(matrix_, area, page, tools_);
     page_->Accept(blender);
     NoteSpentBudget();

@@ -83,10 +83,11 @@ class GprClipAnalyzer : public GOVDefault {
         const GOClippingGroup* group = GOAsPlainGroup(&clip);
         if (!group) return clip.Accept(*this);
         GprClipManager::Entry& known = manager_.groups_[&clip];
-        if (!known.mask) {
+        const GMatrix& place = GOProcessingContext::GetPageLevelMatrix();
+        if (!known.mask || !(known.place == place)) {
             GprClipAnalyzer inside(manager_);
             clip.Accept(inside);
-            known = {GSharedObject<GOClippingObject>(&clip), inside.result_};
+            known = {GSharedObject<GOClippingObject>(&clip), inside.result_, place};
             for (int32_t i = 0; i < group->GetCount(); ++i) manager_.groups_.erase(group->GetAt(i));
         }
         if (known.mask) Add(known.mask);
@@ -167,8 +168,10 @@ GprMask GprClipManager::GetClipMask(GOClippingObject* clip) {
     Level& level = levels_.back();
     if (!clip) return level.mask;
     if (level.last.clip == clip) return level.last.mask;
-    if (!(last_.clip == clip)) last_ = {GSharedObject<GOClippingObject>(clip), MakeMask(*clip)};
-    level.last = {last_.clip, GprIntersectMasks(level.mask, last_.mask)};
+    const GMatrix& place = GOProcessingContext::GetPageLevelMatrix();
+    if (!(last_.place == place)) last_ = {};
+    if (!(last_.clip == clip)) last_ = {GSharedObject<GOClippingObject>(clip), MakeMask(*clip), place};
+    level.last = {last_.clip, GprIntersectMasks(level.mask, last_.mask), place};
     return level.last.mask;
 }
 

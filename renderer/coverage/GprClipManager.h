@@ -15,7 +15,8 @@ class GOClippingObject;
 // A stack holds what clips everything below a level; its bottom is the area itself, and a form's box lies on it while
 // the form's content is painted. The clip that an element brings is turned into a mask once and kept while the next
 // elements share it, which on real pages nearly all of them do. Clips are told apart by identity, and a kept clip is
-// counted, so that no other one takes its address.
+// counted, so that no other one takes its address. The same content may be painted at many places, so a mask holds for
+// one of them.
 class GprClipManager {
   public:
     GprClipManager(const GMatrix& pageMatrix, const GprPixelRect& area, GprRasterizer& rasterizer);
@@ -34,6 +35,7 @@ class GprClipManager {
     struct Entry {
         GSharedObject<GOClippingObject> clip;
         GprMask mask;
+        GMatrix place;  // of the content around the clip
     };
     struct Level {
         GprMask mask;

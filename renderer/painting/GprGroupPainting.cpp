@@ -27,39 +27,47 @@ GSharedObject<GOColorSpaceResource> GroupSpace(GOTransparencyGroup& group) {
 void GprObjectBlender::BeginForm(GOForm& form) {
     // Nothing is selected in a form inside itself. A mask may well draw the form that it masks.
     if (!GWorkBudget::CanPaint() || !form.GetResource() || (!paintUnselected_ && form.IsInsideItself())) return;
-    if (form.IsBeyondLimits()) {
+    const bool isUnread = !form.GetParsedContent();
+    if (isUnread && !IsPainted(form)) return;
+    // Forms in the page's own content can't multiply.
+    const bool isNested = GOProcessingContext::GetFormStack().size() > 1;
+    if (GOForm::IsNestedTooDeeply() || (isNested && ++tools_.nestedForms > kMaxFormsPerPage)) {
         tools_.hasLeftOutForm = true;
         return;
     }
-    const GprMask clip = ClipToForm(form);
+    if (clips_->GetClipMask(form.GetClipGroup())->IsEmpty()) return;
+    const GOSharedForms::Loan lent(tools_.forms, form);
+    GOContent& content = *lent->GetContent();
+    const GprMask clip = ClipToForm(form, content);
     if (clip->IsEmpty()) return;
     clips_->Push(clip);
+    const bool isOuterSelected = std::exchange(isInSelectedForm_, isInSelectedForm_ || isUnread);
     if (form.IsTransparencyGroup()) {
-        PaintGroup(form, clip);
-    } else if (GOContent* content = form.GetContent()) {
+        PaintGroup(form, content, clip);
+    } else {
         GDepthGuard guard(tools_.depth, kMaxNestedForms);
         // Each object of a plain form is masked by itself, as if it stood in the place of the form.
         GprCompositeParams outer = formMask_;
         ApplySoftMask(form, clip->GetBounds(), formMask_);
-        if (MayNest(guard)) content->Accept(*this);
+        if (MayNest(guard)) content.Accept(*this);
         formMask_ = std::move(outer);
     }
+    isInSelectedForm_ = isOuterSelected;
     clips_->Pop();
 }
 
-GprMask GprObjectBlender::ClipToForm(GOForm& form) {
+GprMask GprObjectBlender::ClipToForm(GOForm& form, GOContent& content) {
     const GprMask clip = clips_->GetClipMask(form.GetClipGroup());
     GprMask box = GMakeShared<GprScanlines>();
-    if (clip->IsEmpty() || !form.GetContent()) return box;
-    GOProcessingScope scope(*form.GetContent());
+    GOProcessingScope scope(content);
     GRect bounds;
     form.GetBBox(bounds);
     GprTransformedRectangleMask(tools_.rasterizer, bounds, GetContextMatrix(), area_, *box);
     return GprIntersectMasks(box, clip);
 }
 
-void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
-    const GprPixelRect box = GprFindPaintedBox(*form.GetContent(), pageMatrix_, clip->GetBounds());
+void GprObjectBlender::PaintGroup(GOForm& form, GOContent& content, const GprMask& clip) {
+    const GprPixelRect box = GprFindPaintedBox(content, tools_.forms, pageMatrix_, clip->GetBounds());
     if (box.IsEmpty()) return;
     GprColorContext context = context_.Plain();
     if (!form.GetIsolated()) {
@@ -71,7 +79,7 @@ void GprObjectBlender::PaintGroup(GOForm& form, const GprMask& clip) {
     }
     context.knockout = form.GetKnockout();
     const GRect edges = GprIntersectEdges(clip->GetEdges(), GprToRect(box));
-    const auto group = PaintWithChildBlender(*form.GetContent(), edges, paintUnselected_, context, heritage_);
+    const auto group = PaintWithChildBlender(content, edges, paintUnselected_, context, heritage_);
     if (!group) return;
     Composition how = CompositionOf(form, form.GetFillAlpha(), false);
     ApplySoftMask(form, box, how.params);
@@ -112,9 +120,11 @@ void GprObjectBlender::ApplySoftMask(GOElement& element, const GprPixelRect& par
 void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, GprSoftMask& result) try {
     GOContent* content = mask.GetContent();
     GOForm* group = content && content->GetCount() ? dynamic_cast<GOForm*>(content->GetAt(0)) : nullptr;
-    if (!group || !group->GetContent()) return;
+    if (!group) return;
     GOProcessingScope maskScope(*content);
     GOProcessingScope formScope(*group);
+    const GOSharedForms::Loan lent(tools_.forms, *group);
+    GOContent& painted = *lent->GetContent();
 
     GprColorContext context = context_.Plain();
     if (const auto space = GroupSpace(*group)) context.space = space;
@@ -126,15 +136,15 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, GprSoftMask& result) 
     group->GetBBox(bounds);
     GprPixelRect area;
     {
-        GOProcessingScope scope(*group->GetContent());
+        GOProcessingScope scope(painted);
         area = GprIntersectRects(GetDeviceBox(bounds), result.area);
     }
-    area = GprFindPaintedBox(*group->GetContent(), pageMatrix_, area);
+    area = GprFindPaintedBox(painted, tools_.forms, pageMatrix_, area);
 
     GOFunction* transfer = mask.GetTransferFunction();
     if (mask.IsAlpha()) {
         result.outside = GprTransfer(transfer, 0);
-        auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, {});
+        auto raster = PaintWithChildBlender(painted, GprToRect(area), true, context, {});
         if (raster) raster->MakeAlphaMask(transfer, result.toShape);
         result.raster = std::move(raster);
         return;
@@ -150,7 +160,7 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, GprSoftMask& result) 
     result.outside = GprTransfer(transfer, GprLuminosity(backdropColor.data(), numbers.GetCount()));
     const GprRaster backdrop(area, context, backdropColor);
     context.backdrop = &backdrop;
-    auto raster = PaintWithChildBlender(*group->GetContent(), GprToRect(area), true, context, {});
+    auto raster = PaintWithChildBlender(painted, GprToRect(area), true, context, {});
     if (raster) raster->MakeLuminosityMask(transfer, backdropColor, result.toShape);
     result.raster = std::move(raster);
 } catch (const GException& failure) {

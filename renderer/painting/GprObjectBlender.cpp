@@ -31,7 +31,7 @@ GMatrix GprObjectBlender::GetDeviceMatrix(const GOElement& element) const {
 }
 
 bool GprObjectBlender::IsPainted(const GOElement& element) const {
-    return (paintUnselected_ || element.IsSelected()) && GWorkBudget::CanPaint();
+    return (paintUnselected_ || isInSelectedForm_ || element.IsSelected()) && GWorkBudget::CanPaint();
 }
 
 GprPixelRect GprObjectBlender::GetDeviceBox(const GRect& box) const {
@@ -95,6 +95,7 @@ std::unique_ptr<GprRaster> GprObjectBlender::PaintWithChildBlender(GOContent& co
     GprObjectBlender child(pageMatrix_, GprPixelRectAround(edges), context, tools_);
     child.edges_ = edges;
     child.paintUnselected_ = paintUnselected;
+    child.isInSelectedForm_ = isInSelectedForm_;
     child.heritage_ = heritage;
     child.fineness_ = fineness_;
     content.Accept(child);

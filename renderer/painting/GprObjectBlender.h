@@ -41,8 +41,9 @@ struct GprOverrideColor {
 // the element's colour is composited through it. Transparency groups, soft masks and pattern cells are painted by
 // blenders of their own into rasters of their own, which then take an element's place here.
 //
-// At page level only selected elements are painted; inside patterns, soft masks and glyphs all are. The first failure
-// ends the page, unless it is damage of the file: see GprDamage.h.
+// At page level only selected elements are painted; inside patterns, soft masks and glyphs all are. A form whose
+// content was never looked at is selected as a whole or not at all. The first failure ends the page, unless it is
+// damage of the file: see GprDamage.h.
 class GprObjectBlender : public GOVDefault {
   public:
     // The tools outlive the blender.
@@ -189,8 +190,8 @@ class GprObjectBlender : public GOVDefault {
     void PaintRaster(GOElement& element, const GprRaster& raster, const GprScanlines& mask, Masking masking);
 
     // Groups and soft masks (GprGroupPainting.cpp)
-    GprMask ClipToForm(GOForm& form);
-    void PaintGroup(GOForm& form, const GprMask& clip);
+    GprMask ClipToForm(GOForm& form, GOContent& content);
+    void PaintGroup(GOForm& form, GOContent& content, const GprMask& clip);
     void ApplyFormMask(GOElement& element, GprCompositeParams& params) const;
     // The part of the area that is to be composited through the mask.
     void ApplySoftMask(GOElement& element, const GprPixelRect& part, GprCompositeParams& params);
@@ -209,8 +210,9 @@ class GprObjectBlender : public GOVDefault {
     Heritage heritage_;
     GprFineness fineness_;
     bool paintUnselected_ = false;
-    GprCompositeParams formMask_;  // the soft mask of the plain form at hand, for objects that say nothing of one
-    GprScanlines scratch_;         // the mask of the glyph at hand when it isn't kept
+    bool isInSelectedForm_ = false;  // one that is selected as a whole
+    GprCompositeParams formMask_;    // the soft mask of the plain form at hand, for objects that say nothing of one
+    GprScanlines scratch_;           // the mask of the glyph at hand when it isn't kept
     // Those of the element at hand. Whatever it needs painted meanwhile has a blender of its own.
     GprMask fill_ = GMakeShared<GprScanlines>(), stroke_ = GMakeShared<GprScanlines>();
 };

@@ -6,6 +6,7 @@
 
 #include "colour/spaces/GOColor.h"
 #include "colour/spaces/patterns/GOTilingColorSpace.h"
+#include "model/content/forms/GOSharedForms.h"
 #include "model/content/state/GOSoftMaskDict.h"
 #include "renderer/coverage/GprCoverageSum.h"
 #include "renderer/coverage/GprGlyphCache.h"
@@ -52,7 +53,9 @@ struct GprPaintTools {
     GprImageStore images;
     GprShadingCache shadings;
     std::vector<GprKeptCell> patternCells;
-    int32_t depth = 0;  // of contents painted inside contents
+    GOSharedForms forms;
+    int32_t nestedForms = 0;  // that were painted inside others since the page began
+    int32_t depth = 0;        // of contents painted inside contents
     int32_t patternDepth = 0;
     bool hasReportedDepth = false;
     bool hasReportedDashes = false;

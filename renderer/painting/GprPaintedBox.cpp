@@ -9,6 +9,7 @@
 #include "model/content/clips/GOClipPath.h"
 #include "model/content/clips/GOClippingGroup.h"
 #include "model/content/forms/GOForm.h"
+#include "model/content/forms/GOSharedForms.h"
 #include "model/content/paths/GOPath.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/text/GOText.h"
@@ -41,7 +42,8 @@ GOTilingColorSpace* GetTiling(const GOColor& color) {
 
 class BoxFinder {
   public:
-    BoxFinder(const GMatrix& pageMatrix, const GprPixelRect& area) : pageMatrix_(pageMatrix), whole_(area) {}
+    BoxFinder(GOSharedForms& forms, const GMatrix& pageMatrix, const GprPixelRect& area)
+        : forms_(forms), pageMatrix_(pageMatrix), whole_(area) {}
 
     const GprPixelRect& GetBox() const { return box_; }
 
@@ -157,11 +159,13 @@ class BoxFinder {
     }
 
     void AddForm(GOForm& form, const GprPixelRect& visible) {
-        if (!form.GetResource() || form.IsBeyondLimits()) return;
+        if (!form.GetResource() || GOForm::IsNestedTooDeeply()) return;
         const GOProcessingScope scope(form);
-        if (GOContent* const content = form.GetContent()) AddContent(*content, visible);
+        const GOSharedForms::Loan lent(forms_, form);
+        AddContent(*lent->GetContent(), visible);
     }
 
+    GOSharedForms& forms_;
     GMatrix pageMatrix_;
     GprPixelRect whole_, box_;
     int32_t objects_ = 0;
@@ -174,9 +178,10 @@ bool GprIsLargeArea(const GprPixelRect& area) {
     return int64_t{area.Width()} * area.Height() > kLargeArea;
 }
 
-GprPixelRect GprFindPaintedBox(GOContent& content, const GMatrix& pageMatrix, const GprPixelRect& area) {
+GprPixelRect GprFindPaintedBox(GOContent& content, GOSharedForms& forms, const GMatrix& pageMatrix,
+                               const GprPixelRect& area) {
     if (!GprIsLargeArea(area)) return area;
-    BoxFinder finder(pageMatrix, area);
+    BoxFinder finder(forms, pageMatrix, area);
     finder.AddContent(content, area);
     return finder.GetBox();
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "colour/management/GCTestSettings.h"
+#include "model/content/forms/GOSharedForms.h"
 #include "renderer/GprModule.h"
 #include "renderer/GprTestPage.h"
 #include "renderer/coverage/GprGeometry.h"
@@ -63,8 +64,9 @@ TEST_F(PaintedBox, HoldsWhatIsPaintedAndLittleMore) {
 
         const GSharedObject<GOPage> page = document->GetPage(0);
         const GprTestPage open(*document, page);
+        GOSharedForms forms;
         const GprPixelRect box = GprFindPaintedBox(
-            *page->GetContent(), GprBoxToPixelMatrix({0, 0, 100, 100}, kSide, kSide), {0, 0, kSide, kSide});
+            *page->GetContent(), forms, GprBoxToPixelMatrix({0, 0, 100, 100}, kSide, kSide), {0, 0, kSide, kSide});
         EXPECT_TRUE(box.Contains(inked)) << content;
         const GprPixelRect wide{inked.x0 - room, inked.y0 - room, inked.x1 + room, inked.y1 + room};
         EXPECT_TRUE(wide.Contains(box)) << content << ": " << box.x0 << " " << box.y0 << " " << box.x1 << " " << box.y1;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <optional>
 
 #include "colour/spaces/GOColorSpaceResource.h"
 #include "filters/jpeg/GDCTEncode.h"
@@ -20,6 +21,7 @@
 #include "renderer/GprRenderedImage.h"
 #include "renderer/GprRenderedImageByteStream.h"
 #include "tools/pagepreview/GPreviewOutput.h"
+#include "tools/pagepreview/GPreviewSession.h"
 #include "visitors/GOVSelect.h"
 
 namespace {
@@ -91,9 +93,13 @@ bool GPreviewJob::WriteThumbnail(GOPage& page) const {
     if (GFileSystem::IsExistingFile(output) && GFileSystem::IsSameFile(input, output)) {
         throw GSimpleException(kErrorDuplicateItem);
     }
-    // The renderer paints what is selected. This also parses the page; annotations are never painted.
+    // The renderer paints what is selected, and forms as a whole. This also parses the page; annotations are never
+    // painted.
     GOVSelectOperator selector(GOVSelectOperator::kSelectAll);
-    selector.GetProcessingStrategy().RemoveWantedClasses(GOTypeMask::OfClass(GOType::AppearanceContent));
+    for (const GOType type : {GOType::AppearanceContent, GOType::FormContent}) {
+        selector.GetProcessingStrategy().RemoveWantedClasses(type);
+    }
+    std::optional<GReadingTime> reading(std::in_place);
     page.Accept(selector);
 
     const GRect box = BoxOf(page);
@@ -101,6 +107,8 @@ bool GPreviewJob::WriteThumbnail(GOPage& page) const {
     const GSharedObject<GOColorSpaceResource> space(GOObjectFactory::Get()->GetDeviceRGB());
     GprRenderedImage image(GSharedObject<GOPage>(&page), box, size.width, size.height, space,
                            std::make_unique<GORGBValue>(1.0, 1.0, 1.0), true, GprSpotChannels::ForOverprint);
+    image.GetColorantMap();  // reads the forms
+    reading.reset();
     GDCTEncode encoder(std::make_unique<GprRenderedImageOutputPreviewStream>(image), size.width, size.height,
                        space->GetComponentCount(), -1, kQuality);
     GBuffer picture;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
+#include <ctime>
 #include <memory>
 #include <stdexcept>
 
@@ -18,6 +19,7 @@
 #include "foundation/GLimits.h"
 #include "foundation/encodings/GUTF8Encoding.h"
 #include "foundation/messages/GException.h"
+#include "foundation/signals/GProgress.h"
 #include "model/resources/fonts/GOFontManager.h"
 #include "platform/files/GFileSystem.h"
 #include "platform/files/GSpecialFolder.h"
@@ -100,7 +102,44 @@ void GiveUpAfter(rlim_t milliseconds) {
     setitimer(ITIMER_PROF, &timer, nullptr);
 }
 
+// Of the limit. To read a shape takes about as long as to paint it.
+constexpr double kShareOfReading = 0.6;
+
+// Asks for the time wherever a long operation could be cancelled. Then reading has no work left, but painting does.
+class ReadingClock : public GProgressCenter {
+  public:
+    void Begin(double) override {
+        if (isOver_ || static_cast<double>(std::clock()) < end_) return;
+        isOver_ = true;
+        try {
+            GWorkBudget::SpendOperations(INT64_MAX);
+        } catch (const GException&) {
+            // Whoever reads on gets the same.
+        }
+    }
+    void End() override {}
+    void CheckAbort() override {}
+
+  private:
+    static double GetEnd() {
+        rlimit limit{};
+        if (getrlimit(RLIMIT_CPU, &limit) != 0) limit.rlim_cur = kMaxSeconds;
+        return static_cast<double>(limit.rlim_cur) * kShareOfReading * CLOCKS_PER_SEC;
+    }
+
+    const double end_ = GetEnd();
+    bool isOver_ = false;
+};
+
 }  // namespace
+
+GReadingTime::GReadingTime() {
+    GProgressCenter::SetGlobal(std::make_unique<ReadingClock>());
+}
+
+GReadingTime::~GReadingTime() {
+    GProgressCenter::SetGlobal(nullptr);
+}
 
 GPreviewSession::GPreviewSession() {
     if (!GprInitialize()) throw std::runtime_error("the renderer could not be started");

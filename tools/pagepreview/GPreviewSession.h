@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/memory/GNonCopyable.h"
+
 class GPathName;
 
 // The library as the preview tool needs it: renderer, error reporter, fonts and colour settings. Starts with the
@@ -15,4 +17,11 @@ class GPreviewSession {
     static void LimitTime();
     // Beyond what a thumbnail of this document is worth, allocations fail; unless there is a limit already.
     static void LimitMemory(const GPathName& document);
+};
+
+// While one lives, page content is read for a part of the time allowed, so that there is some left to paint it.
+class GReadingTime : GNonCopyable {
+  public:
+    GReadingTime();
+    ~GReadingTime();
 };

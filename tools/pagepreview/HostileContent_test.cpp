@@ -188,6 +188,9 @@ const HostileCase kContents[] = {
          for (int i = 0; i < kMillion; ++i) content += Number(i * 37 % 101) + " " + Number(i * 53 % 103) + " l ";
          return PageWith(content + "B*");
      }},
+    // What was read in time is painted.
+    {"MoreCurvesThanThereIsTimeFor", 0,
+     [] { return PageWith(Repeat("9 9 m " + Repeat("9.25 19.5 19.75 19.125 9 9.5 c ", 20) + "f ", kMillion)); }},
     {"LargeTransparentPathsOverEachOther", 0,
      [] {
          return PageWith("/G gs " + Repeat("0 0 100 100 re f ", kMillion / 5),

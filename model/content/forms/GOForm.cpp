@@ -29,7 +29,14 @@
 
 namespace {
 
-const GNameKey kResources("Resources");
+const GNameKey kResources("Resources"), kColorSpace("ColorSpace");
+
+// A resource manager takes a thousand bytes, and a plot has a form for each of a million points.
+bool MayHaveDefaultSpaces(const GOXObjectResource* resource) {
+    if (!resource) return false;
+    const GAObject resources = resource->GetStream().GetDict().Get(kResources);
+    return resources.GetType() == GAType::Dict && resources.ToDict().Has(kColorSpace);
+}
 
 // The content says itself that it is incomplete.
 void ParseAsFarAsItGoes(GOForm& form) try { form.GetContent(); } catch (const GAException&) {
@@ -42,7 +49,7 @@ GOForm::GOForm(GOFormResource* resource) : GOXObject(resource) {
     line_ = state.GetLineState();
     color_ = state.GetColorState();
     text_ = state.GetTextState();
-    UpdateDefaultColorSpaces();
+    if (MayHaveDefaultSpaces(resource)) UpdateDefaultColorSpaces();
 }
 
 GOForm::GOForm(const GOForm& other, GOCloneStrategy& strategy)
@@ -109,11 +116,15 @@ bool GOForm::IsInsideItself() const {
 // Forms in the page's own content can't multiply. A form that was left out stays so: otherwise each walk would parse as
 // many more.
 bool GOForm::IsBeyondLimits() {
-    const size_t depth = GOProcessingContext::GetFormStack().size();
-    if (depth > size_t{kMaxNestedForms}) return true;
+    if (IsNestedTooDeeply()) return true;
     if (content_) return false;
-    isLeftOut_ = isLeftOut_ || (depth > 1 && !GOProcessingContext::CountNestedForm());
+    const bool isNested = GOProcessingContext::GetFormStack().size() > 1;
+    isLeftOut_ = isLeftOut_ || (isNested && !GOProcessingContext::CountNestedForm());
     return isLeftOut_;
+}
+
+bool GOForm::IsNestedTooDeeply() {
+    return GOProcessingContext::GetFormStack().size() > size_t{kMaxNestedForms};
 }
 
 GOContent* GOForm::GetContent() {
@@ -223,6 +234,22 @@ void GOForm::SetFormGraphicsState(const GOGraphicsState& state) {
     line_ = state.GetLineState();
     color_ = state.GetColorState();
     text_ = state.GetTextState();
+}
+
+bool GOForm::TakePlaceOf(const GOForm& use) {
+    const bool isAlike = GetTransparencyState() == use.GetTransparencyState() && line_ == use.line_ &&
+                         color_ == use.color_ && text_ == use.text_;
+    GOGraphicsState place(*GOGraphicsState::GetDefault());
+    use.GetGraphicsState(place);
+    ShareStates(place);
+    line_ = use.line_;
+    color_ = use.color_;
+    text_ = use.text_;
+    return isAlike;
+}
+
+GOColorState* GOForm::GetColorState() const {
+    return color_.Get();
 }
 
 void GOForm::GetFormGraphicsState(GOGraphicsState& state) const {

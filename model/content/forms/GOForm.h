@@ -63,6 +63,9 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
 
     // The graphics state in force where the form is drawn.
     void SetFormGraphicsState(const GOGraphicsState& state);
+    // Shares the state in force where another use is drawn. True when only its transformation and clip are new.
+    bool TakePlaceOf(const GOForm& use);
+    GOColorState* GetColorState() const;
     // The state its content starts from.
     void GetFormGraphicsState(GOGraphicsState& state) const;
     void GetInitialGraphicsState(GOGraphicsState& state) override { GetFormGraphicsState(state); }
@@ -98,6 +101,7 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
     // Its two reasons, for a form that has a resource. The second counts this use.
     bool IsInsideItself() const;
     bool IsBeyondLimits();
+    static bool IsNestedTooDeeply();
 
   private:
     template <class Change>

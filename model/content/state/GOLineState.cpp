@@ -13,6 +13,12 @@ GOLineState::GOLineState(const GOLineState& other)
       strokeAdjustment_(other.strokeAdjustment_),
       painting_(other.painting_) {}
 
+bool GOLineState::HasSamePen(const GOLineState& other) const {
+    return lineWidth_ == other.lineWidth_ && miterLimit_ == other.miterLimit_ && flatness_ == other.flatness_ &&
+           dashPhase_ == other.dashPhase_ && GetDashArray() == other.GetDashArray() && lineCap_ == other.lineCap_ &&
+           lineJoin_ == other.lineJoin_ && strokeAdjustment_ == other.strokeAdjustment_;
+}
+
 const GArray<double>& GOLineState::GetDashArray() const {
     static const GArray<double> solid;
     return dashArray_ ? *dashArray_ : solid;

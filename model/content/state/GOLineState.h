@@ -25,6 +25,9 @@ class GOLineState : public GRefCount, public GFastAllocatable {
         return GSharedObject<GOLineState>(new GOLineState(*this));
     }
 
+    // Whether both draw the same lines, whatever they paint.
+    bool HasSamePen(const GOLineState& other) const;
+
     double GetLineWidth() const { return lineWidth_; }
     int32_t GetLineCap() const { return lineCap_; }
     int32_t GetLineJoin() const { return lineJoin_; }
