@@ -31,9 +31,11 @@ inline constexpr int32_t kMaxFunctionParts = 100'000;
 // Samples of a function's grid: four inputs at 33 points with four outputs have 4.7 million.
 inline constexpr int32_t kMaxFunctionSamples = 16 * 1024 * 1024;
 
-// Corners of the triangles of one mesh shading. Drawing programs write some 100,000. Patches are cut coarser to stay
-// below it; a mesh that lists more is painted so far, and reported.
-inline constexpr int32_t kMaxMeshPoints = 1'000'000;
+// Corners of the triangles of one mesh shading that are kept, since they show: five for each cell of the finest grid on
+// which a thumbnail of 384 pixels is painted. A mesh that shows more is painted so far, and reported.
+inline constexpr int32_t kMaxMeshPoints = 6'000'000;
+// Patches are cut coarser to stay below that many.
+inline constexpr int32_t kMaxFineMeshPoints = 1'000'000;
 
 // Dashes of one path that becomes a region, each counted once more for every pixel that the pen reaches. A sheet of A0
 // at 600 dpi has room for 5,000 short ones from side to side.

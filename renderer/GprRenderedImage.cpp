@@ -110,7 +110,8 @@ int32_t GprRenderedImage::CopyBandSamples(int64_t first, int64_t end, std::vecto
 }
 
 void GprRenderedImage::NoteSpentBudget() {
-    const bool lacksElements = tools_.hasLeftOutForm || tools_.hasLeftOutImage || GOProcessingContext::WasFormLeftOut();
+    const bool lacksElements = tools_.hasLeftOutForm || tools_.hasLeftOutMesh || tools_.hasLeftOutImage ||
+                               GOProcessingContext::WasFormLeftOut();
     if (isCutShort_ || !(GWorkBudget::IsSpent() || lacksElements)) return;
     isCutShort_ = true;
     GprReport(GSimpleException(kErrorAborted));

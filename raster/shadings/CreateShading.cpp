@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "colour/spaces/GOIndexedSpace.h"
 #include "colour/spaces/functions/GOFunction.h"
@@ -70,11 +71,15 @@ RessPtr SetGradient(Shading& shading, const GADict& dict, FunctionFactory& facto
 }
 
 // Unpacks the points and colours of a mesh. Every vertex or patch begins at a byte; one that is cut off is left out.
-class MeshReader {
+class MeshReader : public Shading::MeshSource {
   public:
-    // palette: null unless colours are the indices of one.
-    MeshReader(const GAStream& stream, bool hasFlags, const GOIndexedSpace* palette, size_t numbersPerColour)
-        : stream_(stream), palette_(palette), numbers_(palette ? 1 : numbersPerColour) {
+    // palette: null unless colours are the indices of one. pointsPerPatch: 1 for vertices.
+    MeshReader(const GAStream& stream, bool hasFlags, size_t pointsPerPatch, const GOIndexedSpace* palette,
+               size_t numbersPerColour)
+        : stream_(stream),
+          pointsPerPatch_(pointsPerPatch),
+          palette_(palette),
+          numbers_(palette ? 1 : numbersPerColour) {
         const GADict dict = stream.GetDict();
         try {
             widths_ = GOReadMeshWidths(dict, hasFlags);
@@ -85,101 +90,99 @@ class MeshReader {
         if (decode_.GetCount() < 4 + 2 * static_cast<int64_t>(numbers_)) {
             throw Exception("Invalid type mesh shading specification");
         }
-        mesh_.components =
-            palette ? static_cast<size_t>(palette->GetBaseSpace()->GetComponentCount()) : numbersPerColour;
+        components_ = palette ? static_cast<size_t>(palette->GetBaseSpace()->GetComponentCount()) : numbersPerColour;
     }
 
-    Shading::Mesh ReadVertices() {
-        const auto data = stream_.GetStream(true);
-        GBitReader reader(data.get());
-        while (reader.HasBits(8) && ReadRecord(reader, 1, 1)) {
+    Shading::Mesh ReadPiece() override {
+        if (!reader_) Restart();
+        piece_ = {{}, {}, {}, components_};
+        while (piece_.points.size() < kPointsPerPiece && reader_->HasBits(8) && ReadRecord()) {
         }
-        return std::move(mesh_);
+        return std::move(piece_);
     }
 
-    // A patch that continues the last one lacks what both share.
-    Shading::Mesh ReadPatches(size_t pointsPerPatch) {
-        const auto data = stream_.GetStream(true);
-        GBitReader reader(data.get());
-        bool isWhole = true;
-        while (isWhole && reader.HasBits(8)) {
-            const bool continues = reader.Peek(widths_.flag) & 3;
-            isWhole = ReadRecord(reader, continues ? pointsPerPatch - 4 : pointsPerPatch, continues ? 2 : 4);
-        }
-        return std::move(mesh_);
+    void Restart() override {
+        reader_.reset();
+        data_ = stream_.GetStream(true);
+        reader_.emplace(data_.get());
     }
 
-    bool IsCutShort() const { return isCutShort_; }
     double GetColourMin() const { return decode_[4]; }
     double GetColourMax() const { return decode_[5]; }
 
   private:
-    double ReadNumber(GBitReader& reader, int32_t bits, int32_t range) const {
+    static constexpr size_t kPointsPerPiece = 1 << 14;
+
+    double ReadNumber(int32_t bits, int32_t range) {
         uint32_t value;
-        reader.Read(bits, value);
+        reader_->Read(bits, value);
         const double low = decode_[2 * range], high = decode_[2 * range + 1];
-        return low + (high - low) * value / (std::ldexp(1.0, bits) - 1);
+        return low + (high - low) * value / static_cast<double>((uint64_t{1} << bits) - 1);
     }
 
-    // False at the end, and when the mesh has grown too large.
-    bool ReadRecord(GBitReader& reader, size_t points, size_t colours) {
-        const size_t pointsBefore = mesh_.points.size(), coloursBefore = mesh_.colours.size();
+    // False at the end. A patch that continues the last one lacks what both share.
+    bool ReadRecord() {
+        const size_t pointsBefore = piece_.points.size(), coloursBefore = piece_.colours.size();
         uint32_t flag = 0;
-        reader.Read(widths_.flag, flag);
-        for (size_t i = 0; i < points; ++i) {
-            const double x = ReadNumber(reader, widths_.coordinate, 0), y = ReadNumber(reader, widths_.coordinate, 1);
-            mesh_.points.push_back({x, y});
+        reader_->Read(widths_.flag, flag);
+        const bool isPatch = pointsPerPatch_ > 1, continues = isPatch && flag & 3;
+        const size_t colours = isPatch ? (continues ? 2 : 4) : 1;
+        for (size_t i = continues ? 4 : 0; i < pointsPerPatch_; ++i) {
+            const double x = ReadNumber(widths_.coordinate, 0), y = ReadNumber(widths_.coordinate, 1);
+            piece_.points.push_back({x, y});
         }
-        for (size_t i = 0; i < colours; ++i) ReadColour(reader);
-        reader.AlignToByte();
-        if (reader.IsOverrun()) {
-            mesh_.points.resize(pointsBefore);
-            mesh_.colours.resize(coloursBefore);
+        for (size_t i = 0; i < colours; ++i) ReadColour();
+        reader_->AlignToByte();
+        if (reader_->IsOverrun()) {
+            piece_.points.resize(pointsBefore);
+            piece_.colours.resize(coloursBefore);
             return false;
         }
-        mesh_.flags.push_back(static_cast<uint8_t>(flag));
-        isCutShort_ = mesh_.points.size() >= kMaxMeshPoints && reader.HasBits(8);
-        return !isCutShort_;
+        piece_.flags.push_back(static_cast<uint8_t>(flag));
+        return true;
     }
 
-    void ReadColour(GBitReader& reader) {
+    void ReadColour() {
         if (palette_) {
-            const int32_t index = GToInt32(std::round(ReadNumber(reader, widths_.component, 2)));
+            const int32_t index = GToInt32(std::round(ReadNumber(widths_.component, 2)));
             Numbers colour;
             palette_->GetLookupColor(index).GetComponents(colour);
-            colour.SetCount(static_cast<int32_t>(mesh_.components));
-            for (const double number : colour) mesh_.colours.push_back(static_cast<float>(number));
+            colour.SetCount(static_cast<int32_t>(components_));
+            for (const double number : colour) piece_.colours.push_back(static_cast<float>(number));
             return;
         }
         for (size_t j = 0; j < numbers_; ++j) {
             const int32_t range = 2 + static_cast<int32_t>(j);
-            mesh_.colours.push_back(static_cast<float>(ReadNumber(reader, widths_.component, range)));
+            piece_.colours.push_back(static_cast<float>(ReadNumber(widths_.component, range)));
         }
     }
 
     const GAStream stream_;
+    const size_t pointsPerPatch_;
     const GOIndexedSpace* const palette_;
     const size_t numbers_;
+    size_t components_ = 0;
     GOMeshWidths widths_;
     Numbers decode_;
-    Shading::Mesh mesh_;
-    bool isCutShort_ = false;
+    std::unique_ptr<GInStream> data_;
+    std::optional<GBitReader> reader_;
+    Shading::Mesh piece_;
 };
 
-RessPtr SetPoints(Shading& shading, MeshReader& reader, const GADict& dict, int32_t type) {
+RessPtr SetPoints(Shading& shading, std::unique_ptr<MeshReader> reader, const GADict& dict, int32_t type) {
     switch (type) {
         case 4:
-            return shading.SetFreeFormMesh(reader.ReadVertices());
+            return shading.SetFreeFormMesh(std::move(reader));
         case 5: {
             const GNameKey key("VerticesPerRow");
             const int32_t columns = dict.Has(key) ? dict.GetNumber(key).GetInt() : 0;
             if (columns < 2) throw Exception("Invalid type mesh shading specification");
-            return shading.SetLatticeMesh(reader.ReadVertices(), columns);
+            return shading.SetLatticeMesh(std::move(reader), columns);
         }
         case 6:
-            return shading.SetCoonsPatchMesh(reader.ReadPatches(12));
+            return shading.SetCoonsPatchMesh(std::move(reader));
         default:
-            return shading.SetTensorPatchMesh(reader.ReadPatches(16));
+            return shading.SetTensorPatchMesh(std::move(reader));
     }
 }
 
@@ -188,13 +191,17 @@ void SetMesh(ShadingResult& result, const GAStream& stream, FunctionFactory& fac
     Shading& shading = *result.shading;
     const GADict dict = stream.GetDict();
     const bool hasFunction = dict.Has(GNameKey("Function"));
-    MeshReader reader(stream, type != 5, hasFunction ? nullptr : palette,
-                      hasFunction ? 1 : shading.GetComponentCount());
+    auto reader =
+        std::make_unique<MeshReader>(stream, type != 5,
+                                     type < 6    ? 1
+                                     : type == 6 ? 12
+                                                 : 16,
+                                     hasFunction ? nullptr : palette, hasFunction ? 1 : shading.GetComponentCount());
     if (hasFunction) {
-        shading.SetFunctions(ReadShadingFunctions(dict, factory), reader.GetColourMin(), reader.GetColourMax());
+        shading.SetFunctions(ReadShadingFunctions(dict, factory), reader->GetColourMin(), reader->GetColourMax());
     }
-    result.region = SetPoints(shading, reader, dict, type);
-    result.isCutShort = reader.IsCutShort();
+    result.region = SetPoints(shading, std::move(reader), dict, type);
+    result.isCutShort = shading.IsMeshCutShort();
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "raster/shadings/PatchMesh.h"
 #include "raster/shadings/TriangleMesh.h"
@@ -15,108 +16,134 @@ constexpr uint8_t kFlagBits = 3;
 
 }  // namespace
 
-bool Shading::MayShow(std::initializer_list<Point> corners) const {
-    const auto [left, right] = std::minmax(corners, [](Point a, Point b) { return a.x < b.x; });
-    const auto [top, bottom] = std::minmax(corners, [](Point a, Point b) { return a.y < b.y; });
-    return right.x > clip_.x0 && left.x < clip_.x1 && bottom.y > clip_.y0 && top.y < clip_.y1 &&
-           std::all_of(corners.begin(), corners.end(),
-                       [](Point p) { return std::isfinite(p.x) && std::isfinite(p.y); });
+// What a mesh spans in its own space, and of the numbers for its colours.
+struct Shading::MeshExtent {
+    void Add(const Mesh& piece) {
+        for (const Point p : piece.points) {
+            x0 = std::min(x0, p.x), x1 = std::max(x1, p.x);
+            y0 = std::min(y0, p.y), y1 = std::max(y1, p.y);
+        }
+        for (const float colour : piece.colours) low = std::min(low, colour), high = std::max(high, colour);
+    }
+
+    double x0 = HUGE_VAL, y0 = HUGE_VAL, x1 = -HUGE_VAL, y1 = -HUGE_VAL;
+    float low = HUGE_VALF, high = -HUGE_VALF;
+};
+
+// As if the part of the interval that the mesh uses ran from one corner of it to the other.
+void Shading::SetLength(const MeshExtent& extent) {
+    if (!table_ || !(extent.high > extent.low)) return;
+    SetLength(std::hypot(extent.x1 - extent.x0, extent.y1 - extent.y0) * GetColourWidth(0) /
+              (extent.high - extent.low));
 }
 
-RessPtr Shading::SetTriangles(Mesh mesh, const std::vector<uint32_t>& triangles) {
-    std::vector<uint32_t> visible;
-    for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
-        const uint32_t* corner = &triangles[i];
-        if (!MayShow({mesh.points[corner[0]], mesh.points[corner[1]], mesh.points[corner[2]]})) continue;
-        visible.insert(visible.end(), corner, corner + 3);
-    }
-    if (visible.empty()) return nullptr;
-    auto resolver = std::make_unique<TriangleMeshShadingResolver>(std::move(mesh), std::move(visible));
+RessPtr Shading::SetTriangles(Mesh mesh, std::vector<uint32_t> triangles) {
+    if (triangles.empty()) return nullptr;
+    auto resolver = std::make_unique<TriangleMeshShadingResolver>(std::move(mesh), std::move(triangles));
     RessPtr region = resolver->GetRegion(clip_);
     resolver_ = std::move(resolver);
     return region;
 }
 
-RessPtr Shading::SetFreeFormMesh(Mesh mesh) {
-    SetLength(mesh);
-    for (Point& point : mesh.points) point = matrix_.Transform(point);
-    std::vector<uint32_t> triangles;
-    uint32_t a = 0, b = 0, c = 0;
-    const uint32_t count = static_cast<uint32_t>(std::min(mesh.points.size(), mesh.flags.size()));
-    for (uint32_t i = 0; i < count; ++i) {
-        const uint8_t flag = mesh.flags[i] & kFlagBits;
-        if (flag == 0) {
-            if (i + 2 >= count) break;
-            a = i, b = i + 1, c = i + 2;
-            i += 2;
-        } else if (triangles.empty()) {
-            continue;  // there is nothing to go on from
-        } else {
-            if (flag == 1) a = b;
-            b = c;
-            c = i;
+RessPtr Shading::SetFreeFormMesh(MeshSourcePtr source) {
+    TriangleCollector triangles(clip_);
+    MeshExtent extent;
+    std::vector<uint32_t> last, next;  // the corners of a triangle, and of one that isn't complete
+    for (Mesh piece; !(piece = source->ReadPiece()).points.empty();) {
+        if ((isMeshCutShort_ = triangles.IsFull())) break;
+        extent.Add(piece);
+        uint32_t point = triangles.AddPoints(piece, matrix_);
+        for (size_t i = 0; i < piece.points.size(); ++i, ++point) {
+            const uint8_t flag = piece.flags[i] & kFlagBits;
+            if (flag == 0 || !next.empty()) {
+                next.push_back(point);
+                if (next.size() < 3) continue;
+                last = std::exchange(next, {});
+            } else if (last.empty()) {
+                continue;  // there is nothing to go on from
+            } else {
+                last = {flag == 1 ? last[1] : last[0], last[2], point};
+            }
+            triangles.Add(last[0], last[1], last[2]);
         }
-        triangles.insert(triangles.end(), {a, b, c});
+        triangles.Compact({&last, &next});
     }
-    return SetTriangles(std::move(mesh), triangles);
+    SetLength(extent);
+    return SetTriangles(std::move(triangles.mesh), std::move(triangles.corners));
 }
 
-RessPtr Shading::SetLatticeMesh(Mesh mesh, int32_t verticesPerRow) {
+RessPtr Shading::SetLatticeMesh(MeshSourcePtr source, int32_t verticesPerRow) {
     if (verticesPerRow < 2) return nullptr;
-    SetLength(mesh);
-    for (Point& point : mesh.points) point = matrix_.Transform(point);
-    const uint32_t columns = static_cast<uint32_t>(verticesPerRow);
-    std::vector<uint32_t> triangles;
-    for (uint32_t row = 0; (row + 2) * uint64_t{columns} <= mesh.points.size(); ++row) {
-        for (uint32_t here = row * columns; here + 1 < (row + 1) * columns; ++here) {
-            const uint32_t below = here + columns;
-            triangles.insert(triangles.end(), {here, below, here + 1, below + 1, below, here + 1});
+    const size_t columns = static_cast<size_t>(verticesPerRow);
+    TriangleCollector triangles(clip_);
+    MeshExtent extent;
+    std::vector<uint32_t> above, row;
+    for (Mesh piece; !(piece = source->ReadPiece()).points.empty();) {
+        if ((isMeshCutShort_ = triangles.IsFull())) break;
+        extent.Add(piece);
+        uint32_t point = triangles.AddPoints(piece, matrix_);
+        for (size_t i = 0; i < piece.points.size(); ++i) {
+            row.push_back(point++);
+            if (row.size() < columns) continue;
+            for (size_t j = 0; j + 1 < above.size(); ++j) {
+                triangles.Add(above[j], row[j], above[j + 1]);
+                triangles.Add(row[j + 1], row[j], above[j + 1]);
+            }
+            above = std::exchange(row, {});
         }
+        triangles.Compact({&above, &row});
     }
-    return SetTriangles(std::move(mesh), triangles);
+    SetLength(extent);
+    return SetTriangles(std::move(triangles.mesh), std::move(triangles.corners));
 }
 
-RessPtr Shading::SetPatchMesh(Mesh mesh, size_t pointsPerPatch) {
-    SetLength(mesh);
+RessPtr Shading::SetPatchMesh(MeshSource& source, size_t pointsPerPatch) {
     std::vector<float> widths;
-    for (size_t j = 0; j < mesh.components; ++j) widths.push_back(GetColourWidth(j));
+    for (size_t j = 0; j < (table_ ? 1 : ranges_.size()); ++j) widths.push_back(GetColourWidth(j));
     PatchMesher mesher(clip_, std::move(widths));
+    MeshExtent extent;
     do {
-        AddPatches(mesh, pointsPerPatch, mesher);
+        source.Restart();
+        AddPatches(source, pointsPerPatch, mesher, extent);
     } while (mesher.BeginAgainIfFull());
-    return SetTriangles(std::move(mesher.GetMesh()), mesher.GetTriangles());
+    isMeshCutShort_ = mesher.IsCutShort();
+    SetLength(extent);
+    return SetTriangles(std::move(mesher.GetMesh()), std::move(mesher.GetTriangles()));
 }
 
-void Shading::AddPatches(const Mesh& mesh, size_t pointsPerPatch, PatchMesher& mesher) const {
+void Shading::AddPatches(MeshSource& source, size_t pointsPerPatch, PatchMesher& mesher, MeshExtent& extent) const {
     // Around the edge from the first corner, then inwards.
     static constexpr int kPlaces[] = {0, 1, 2, 3, 7, 11, 15, 14, 13, 12, 8, 4, 5, 6, 10, 9};
     static constexpr int kSharedPlaces[][4] = {{3, 7, 11, 15}, {15, 14, 13, 12}, {12, 8, 4, 0}};
 
-    const size_t components = mesh.components;
-    PatchMesher::Patch patch{{}, std::vector<float>(4 * components)}, previous;
-    size_t point = 0, colour = 0;
-    for (size_t i = 0; i < mesh.flags.size(); ++i) {
-        const uint8_t flag = mesh.flags[i] & kFlagBits;
-        const size_t shared = flag ? 4 : 0, sharedColours = flag ? 2 : 0;
-        if (point + pointsPerPatch - shared > mesh.points.size() ||
-            colour + (4 - sharedColours) * components > mesh.colours.size()) {
-            break;
-        }
-        const bool isLost = flag != 0 && previous.colours.empty();
-        if (flag != 0 && !isLost) {
-            for (int k = 0; k < 4; ++k) patch.shape.points[k] = previous.shape.points[kSharedPlaces[flag - 1][k]];
-            for (size_t k = 0; k < 2; ++k) {
-                std::copy_n(&previous.colours[(flag + k) % 4 * components], components, &patch.colours[k * components]);
+    PatchMesher::Patch patch, previous;
+    for (Mesh piece; !(piece = source.ReadPiece()).points.empty();) {
+        extent.Add(piece);
+        const size_t components = piece.components;
+        patch.colours.resize(4 * components);
+        size_t point = 0, colour = 0;
+        for (uint8_t flag : piece.flags) {
+            flag &= kFlagBits;
+            const size_t shared = flag ? 4 : 0, sharedColours = flag ? 2 : 0;
+            const bool isLost = flag != 0 && previous.colours.empty();
+            if (flag != 0 && !isLost) {
+                for (int k = 0; k < 4; ++k) patch.shape.points[k] = previous.shape.points[kSharedPlaces[flag - 1][k]];
+                for (size_t k = 0; k < 2; ++k) {
+                    std::copy_n(&previous.colours[(flag + k) % 4 * components], components,
+                                &patch.colours[k * components]);
+                }
             }
+            for (size_t k = shared; k < pointsPerPatch; ++k) {
+                patch.shape.points[kPlaces[k]] = matrix_.Transform(piece.points[point++]);
+            }
+            for (size_t k = sharedColours * components; k < 4 * components; ++k) {
+                patch.colours[k] = piece.colours[colour++];
+            }
+            if (isLost) continue;  // there is nothing to go on from
+            if (pointsPerPatch == 12) patch.shape.SetCoonsInterior();
+            if (!mesher.Add(patch)) return;
+            previous = patch;
         }
-        for (size_t k = shared; k < pointsPerPatch; ++k) {
-            patch.shape.points[kPlaces[k]] = matrix_.Transform(mesh.points[point++]);
-        }
-        for (size_t k = sharedColours * components; k < 4 * components; ++k) patch.colours[k] = mesh.colours[colour++];
-        if (isLost) continue;  // there is nothing to go on from
-        if (pointsPerPatch == 12) patch.shape.SetCoonsInterior();
-        mesher.Add(patch);
-        previous = patch;
     }
 }
 

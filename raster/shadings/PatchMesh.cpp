@@ -5,6 +5,7 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
+#include "raster/shadings/TriangleMesh.h"
 
 namespace GraphicsTools {
 
@@ -76,11 +77,11 @@ bool PatchMesher::IsVisible(const TensorPatch& shape) const {
 }
 
 bool PatchMesher::IsFull() const {
-    return coarseness_ < kCoarsest && mesh_.points.size() > kMaxMeshPoints;
+    return static_cast<int64_t>(mesh_.points.size()) > (coarseness_ < kCoarsest ? kMaxFineMeshPoints : kMaxMeshPoints);
 }
 
 bool PatchMesher::BeginAgainIfFull() {
-    if (!IsFull()) return false;
+    if (!IsFull() || coarseness_ == kCoarsest) return false;
     ++coarseness_;
     mesh_.points.clear();
     mesh_.colours.clear();
@@ -88,7 +89,12 @@ bool PatchMesher::BeginAgainIfFull() {
     return true;
 }
 
-void PatchMesher::Add(const Patch& patch, int32_t depth) {
+bool PatchMesher::Add(const Patch& patch) {
+    AddPart(patch, 0);
+    return !IsFull();
+}
+
+void PatchMesher::AddPart(const Patch& patch, int32_t depth) {
     if (!IsVisible(patch.shape) || IsFull()) return;
     GWorkBudget::SpendOperations();
     if (coarseness_ == kCoarsest) return AddGrid(patch, 0, 0);
@@ -111,7 +117,7 @@ void PatchMesher::Quarter(const Patch& patch, int32_t depth) {
             AddColour(patch.colours, u + 0.5, v, part.colours);
             AddColour(patch.colours, u + 0.5, v + 0.5, part.colours);
             AddColour(patch.colours, u, v + 0.5, part.colours);
-            Add(part, depth);
+            AddPart(part, depth);
         }
     }
 }
@@ -151,12 +157,21 @@ void PatchMesher::AddGrid(const Patch& patch, int32_t uDepth, int32_t vDepth) {
             AddColour(patch.colours, u, v, mesh_.colours);
         }
     }
+    const size_t before = triangles_.size();
+    const auto addTriangle = [&](uint32_t a, uint32_t b, uint32_t c) {
+        const std::vector<Point>& points = mesh_.points;
+        if (MayShow(clip_, points[a], points[b], points[c])) triangles_.insert(triangles_.end(), {a, b, c});
+    };
     for (uint32_t i = 0; i < rows; ++i) {
         for (uint32_t j = 0; j < columns; ++j) {
             const uint32_t here = first + i * (columns + 1) + j, below = here + columns + 1;
-            triangles_.insert(triangles_.end(), {here, below, here + 1, below + 1, below, here + 1});
+            addTriangle(here, below, here + 1);
+            addTriangle(below + 1, below, here + 1);
         }
     }
+    if (triangles_.size() > before) return;
+    mesh_.points.resize(first);
+    mesh_.colours.resize(first * widths_.size());
 }
 
 }  // namespace GraphicsTools

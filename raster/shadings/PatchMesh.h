@@ -8,7 +8,7 @@ namespace GraphicsTools {
 //
 // A patch becomes a grid of cells with two triangles each. One that would need too fine a grid is quartered first, and
 // quarters that lie outside the picture are left out: of a patch that was magnified a thousand times, only what is
-// seen costs anything. Where all grids together have more than kMaxMeshPoints, the patches are added again and get
+// seen costs anything. Where all grids together have more than kMaxFineMeshPoints, the patches are added again and get
 // coarser ones, at last a single cell each.
 class PatchMesher {
   public:
@@ -21,15 +21,20 @@ class PatchMesher {
     // widths: the range of each colour number.
     PatchMesher(const RessBounds& clip, std::vector<float> widths);
 
-    void Add(const Patch& patch, int32_t depth = 0);
+    // False when there is no room for more.
+    bool Add(const Patch& patch);
     // After the last patch. True when there was no room for all: the mesh is empty again, and will be coarser.
     bool BeginAgainIfFull();
 
+    // Even with single cells there was no room for all.
+    bool IsCutShort() const { return IsFull(); }
+
     Shading::Mesh& GetMesh() { return mesh_; }
-    const std::vector<uint32_t>& GetTriangles() const { return triangles_; }
+    std::vector<uint32_t>& GetTriangles() { return triangles_; }
 
   private:
     bool IsFull() const;
+    void AddPart(const Patch& patch, int32_t depth);
     bool IsVisible(const TensorPatch& shape) const;
     int32_t GetColourDepth(const Patch& patch) const;
     void Quarter(const Patch& patch, int32_t depth);

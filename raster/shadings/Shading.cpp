@@ -176,15 +176,6 @@ void Shading::SetLength(double length) {
     if (table_) table_->SetLength(length * GetScale() / pitch_);
 }
 
-// As if the part of the interval that the mesh uses ran from one corner of it to the other.
-void Shading::SetLength(const Mesh& mesh) {
-    if (!table_ || mesh.points.empty() || mesh.colours.empty()) return;
-    const auto [left, right] = std::ranges::minmax(mesh.points, {}, &Point::x);
-    const auto [top, bottom] = std::ranges::minmax(mesh.points, {}, &Point::y);
-    const auto [low, high] = std::ranges::minmax(mesh.colours);
-    if (high > low) SetLength(std::hypot(right.x - left.x, bottom.y - top.y) * table_->GetWidth() / (high - low));
-}
-
 float Shading::GetColourWidth(size_t component) const {
     return table_ ? table_->GetWidth() : ranges_[component].max - ranges_[component].min;
 }

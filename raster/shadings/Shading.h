@@ -73,11 +73,23 @@ class Shading {
         std::vector<uint8_t> flags;  // of a vertex or patch, where the kind has them
         size_t components = 0;
     };
-    RessPtr SetFreeFormMesh(Mesh mesh);
-    RessPtr SetLatticeMesh(Mesh mesh, int32_t verticesPerRow);
+    // A plot has millions of points, most of them between pixels. So a mesh is read in pieces of whole vertices or
+    // patches, and only what shows is kept.
+    class MeshSource {
+      public:
+        virtual ~MeshSource() = default;
+        // Empty at the end.
+        virtual Mesh ReadPiece() = 0;
+        virtual void Restart() = 0;
+    };
+    using MeshSourcePtr = std::unique_ptr<MeshSource>;
+    RessPtr SetFreeFormMesh(MeshSourcePtr source);
+    RessPtr SetLatticeMesh(MeshSourcePtr source, int32_t verticesPerRow);
     // Four colours and 12 or 16 points for a patch; two colours and 8 or 12 points where it continues the last one.
-    RessPtr SetCoonsPatchMesh(Mesh mesh) { return SetPatchMesh(std::move(mesh), 12); }
-    RessPtr SetTensorPatchMesh(Mesh mesh) { return SetPatchMesh(std::move(mesh), 16); }
+    RessPtr SetCoonsPatchMesh(MeshSourcePtr source) { return SetPatchMesh(*source, 12); }
+    RessPtr SetTensorPatchMesh(MeshSourcePtr source) { return SetPatchMesh(*source, 16); }
+    // Whether more of the mesh shows than kMaxMeshPoints; then only so much is painted.
+    bool IsMeshCutShort() const { return isMeshCutShort_; }
 
     size_t GetComponentCount() const { return ranges_.size(); }
 
@@ -88,16 +100,16 @@ class Shading {
   private:
     class ColourTable;
 
-    RessPtr SetPatchMesh(Mesh mesh, size_t pointsPerPatch);
-    void AddPatches(const Mesh& mesh, size_t pointsPerPatch, PatchMesher& mesher) const;
+    struct MeshExtent;
+    RessPtr SetPatchMesh(MeshSource& source, size_t pointsPerPatch);
+    void AddPatches(MeshSource& source, size_t pointsPerPatch, PatchMesher& mesher, MeshExtent& extent) const;
     RessPtr GetDot(const Circle& circle) const;
     double GetScale() const;  // pixels for a unit of the shading's space, along the longer axis
     // How long the functions' interval is in the shading's space.
     void SetLength(double length);
-    void SetLength(const Mesh& mesh);
-    RessPtr SetTriangles(Mesh mesh, const std::vector<uint32_t>& triangles);
+    void SetLength(const MeshExtent& extent);
+    RessPtr SetTriangles(Mesh mesh, std::vector<uint32_t> triangles);
     float GetColourWidth(size_t component) const;  // of a mesh's numbers
-    bool MayShow(std::initializer_list<Point> corners) const;
     void CheckFunctions(const std::vector<FunctionPtr>& functions, int32_t inputs) const;
     void BuildRuns(const float* samples, size_t count, ColourValue& out) const;
     bool IsSameColour(const float* run, const float* next) const;
@@ -107,6 +119,7 @@ class Shading {
     RessBounds clip_;
     int32_t pitch_;
     float tolerance_;
+    bool isMeshCutShort_ = false;
     std::unique_ptr<ShadingResolver> resolver_;
     std::unique_ptr<ColourTable> table_;  // null without functions
     std::vector<float> samples_;

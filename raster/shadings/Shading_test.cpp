@@ -121,8 +121,31 @@ TEST(Shading, RadialPaintsTheLastCircle) {
     }
 }
 
-Shading::Mesh Vertices(std::vector<Point> points, std::vector<float> colours, std::vector<uint8_t> flags = {}) {
-    return {std::move(points), std::move(colours), std::move(flags), 1};
+// Vertices come one by one, patches at once.
+class TestMesh : public Shading::MeshSource {
+  public:
+    explicit TestMesh(Shading::Mesh mesh) : mesh_(std::move(mesh)) {}
+
+    Shading::Mesh ReadPiece() override {
+        const size_t i = next_++;
+        if (i >= mesh_.points.size()) return {};
+        if (mesh_.flags.size() == mesh_.points.size()) {
+            return {{mesh_.points[i]}, {mesh_.colours[i]}, {mesh_.flags[i]}, 1};
+        }
+        next_ = mesh_.points.size();
+        return mesh_;
+    }
+    void Restart() override { next_ = 0; }
+
+  private:
+    const Shading::Mesh mesh_;
+    size_t next_ = 0;
+};
+
+Shading::MeshSourcePtr Vertices(std::vector<Point> points, std::vector<float> colours,
+                                std::vector<uint8_t> flags = {}) {
+    if (flags.empty()) flags.resize(points.size());
+    return std::make_unique<TestMesh>(Shading::Mesh{std::move(points), std::move(colours), std::move(flags), 1});
 }
 
 TEST(Shading, TrianglesBlendTheirCorners) {
@@ -215,7 +238,7 @@ TEST(Shading, ManyPatchesGetCoarserAndNoneIsLeftOut) {
         mesh.points.insert(mesh.points.end(), points.begin(), points.end());
     }
     Shading shading(kGray, GMatrix(), {0, 0, kCount * kSide, 1}, 1, 0);
-    const RessPtr region = shading.SetCoonsPatchMesh(std::move(mesh));
+    const RessPtr region = shading.SetCoonsPatchMesh(std::make_unique<TestMesh>(std::move(mesh)));
     EXPECT_EQ(GrayAt(shading, region, kCount * kSide - kSide / 2, 0), 0.5);
 }
 

@@ -4,12 +4,69 @@
 #include <cmath>
 
 #include "foundation/GGuards.h"
+#include "foundation/GLimits.h"
 #include "raster/paths/RegionBuilder.h"
 
 namespace GraphicsTools {
 
 // In operations of the work budget. Triangles lie scattered in memory.
 static constexpr int64_t kCostOfCut = 4;
+
+// Whether one of the places 0.5, 1.5 and so on lies between the three, within the limits.
+static bool HasCentre(double a, double b, double c, int32_t low, int32_t high) {
+    const double first = std::max(std::ceil(std::min({a, b, c}) - 0.5), static_cast<double>(low));
+    return first < high && first + 0.5 <= std::max({a, b, c});
+}
+
+bool MayShow(const RessBounds& clip, Point a, Point b, Point c) {
+    return std::isfinite(a.x + b.x + c.x + a.y + b.y + c.y) && HasCentre(a.x, b.x, c.x, clip.x0, clip.x1) &&
+           HasCentre(a.y, b.y, c.y, clip.y0, clip.y1);
+}
+
+uint32_t TriangleCollector::AddPoints(const Shading::Mesh& piece, const GMatrix& toDevice) {
+    mesh.components = piece.components;
+    for (const Point point : piece.points) mesh.points.push_back(toDevice.Transform(point));
+    mesh.colours.insert(mesh.colours.end(), piece.colours.begin(), piece.colours.end());
+    return static_cast<uint32_t>(firstPoint_);
+}
+
+void TriangleCollector::Add(uint32_t a, uint32_t b, uint32_t c) {
+    if (MayShow(clip_, mesh.points[a], mesh.points[b], mesh.points[c])) corners.insert(corners.end(), {a, b, c});
+}
+
+void TriangleCollector::Compact(std::initializer_list<std::vector<uint32_t>*> needed) {
+    constexpr uint32_t kUnused = UINT32_MAX;
+    std::vector<uint32_t> places(mesh.points.size() - firstPoint_, kUnused);
+    size_t end = firstPoint_;
+    const auto visit = [&](auto&& action) {
+        for (size_t i = firstCorner_; i < corners.size(); ++i) {
+            if (corners[i] >= firstPoint_) action(corners[i]);
+        }
+        for (std::vector<uint32_t>* list : needed) {
+            for (uint32_t& point : *list) {
+                if (point >= firstPoint_) action(point);
+            }
+        }
+    };
+    visit([&](uint32_t point) { places[point - firstPoint_] = 0; });
+    for (size_t i = 0; i < places.size(); ++i) {
+        if (places[i] == kUnused) continue;
+        places[i] = static_cast<uint32_t>(end);
+        mesh.points[end] = mesh.points[firstPoint_ + i];
+        std::copy_n(&mesh.colours[(firstPoint_ + i) * mesh.components], mesh.components,
+                    &mesh.colours[end * mesh.components]);
+        ++end;
+    }
+    visit([&](uint32_t& point) { point = places[point - firstPoint_]; });
+    mesh.points.resize(end);
+    mesh.colours.resize(end * mesh.components);
+    firstPoint_ = end;
+    firstCorner_ = corners.size();
+}
+
+bool TriangleCollector::IsFull() const {
+    return mesh.points.size() >= kMaxMeshPoints;
+}
 
 TriangleMeshShadingResolver::TriangleMeshShadingResolver(Shading::Mesh mesh, std::vector<uint32_t> triangles)
     : mesh_(std::move(mesh)), corners_(std::move(triangles)) {

@@ -4,6 +4,30 @@
 
 namespace GraphicsTools {
 
+// Whether a triangle may cover the centre of a pixel. Its corners may be anything.
+bool MayShow(const RessBounds& clip, Point a, Point b, Point c);
+
+// Gathers the triangles of a mesh that comes in pieces, and of its points those that show.
+class TriangleCollector {
+  public:
+    explicit TriangleCollector(const RessBounds& clip) : clip_(clip) {}
+
+    // Points of the mesh from here on are told by their numbers. Answers that of the first one.
+    uint32_t AddPoints(const Shading::Mesh& piece, const GMatrix& toDevice);
+    void Add(uint32_t a, uint32_t b, uint32_t c);
+    // After each piece: forgets its points that neither a triangle nor one of these lists needs, and numbers the others
+    // anew, also in the lists.
+    void Compact(std::initializer_list<std::vector<uint32_t>*> needed);
+    bool IsFull() const;
+
+    Shading::Mesh mesh;
+    std::vector<uint32_t> corners;
+
+  private:
+    const RessBounds clip_;
+    size_t firstPoint_ = 0, firstCorner_ = 0;  // of the last piece
+};
+
 // Triangles whose colours run evenly between their corners, in device space. Where they overlap, the last one shows.
 //
 // Rows are asked for from top to bottom as a rule. The triangles that reach the row at hand are kept from one row to

@@ -60,5 +60,6 @@ struct GprPaintTools {
     bool hasReportedDepth = false;
     bool hasReportedDashes = false;
     bool hasLeftOutForm = false;
+    bool hasLeftOutMesh = false;   // a part of one
     bool hasLeftOutImage = false;  // one beyond the limits of its codec
 };

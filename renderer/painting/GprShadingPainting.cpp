@@ -166,6 +166,7 @@ void GprObjectBlender::PaintShading(const GprScanlines& mask, GOShadingResource&
         const double smoothness = std::clamp(how.smoothness, 0.0, kCoarsestSmoothness);
         const auto& result = tools_.shadings.Get(GSharedObject<GOShadingResource>(&shading), toGrid, ToGrid(area),
                                                  ToGrid(area_), static_cast<float>(smoothness));
+        tools_.hasLeftOutMesh = tools_.hasLeftOutMesh || result.isCutShort;
         region = result.region ? region->Intersect(*result.region) : nullptr;
         if (region) EvaluateShading(result, *region, mask, area, sum);
     }
