@@ -169,6 +169,12 @@ class MeshReader : public Shading::MeshSource {
     Shading::Mesh piece_;
 };
 
+// Meshes of triangles (4 and 5) list single vertices.
+size_t PointsPerPatch(int32_t type) {
+    if (type < 6) return 1;
+    return type == 6 ? 12 : 16;
+}
+
 RessPtr SetPoints(Shading& shading, std::unique_ptr<MeshReader> reader, const GADict& dict, int32_t type) {
     switch (type) {
         case 4:
@@ -191,12 +197,8 @@ void SetMesh(ShadingResult& result, const GAStream& stream, FunctionFactory& fac
     Shading& shading = *result.shading;
     const GADict dict = stream.GetDict();
     const bool hasFunction = dict.Has(GNameKey("Function"));
-    auto reader =
-        std::make_unique<MeshReader>(stream, type != 5,
-                                     type < 6    ? 1
-                                     : type == 6 ? 12
-                                                 : 16,
-                                     hasFunction ? nullptr : palette, hasFunction ? 1 : shading.GetComponentCount());
+    auto reader = std::make_unique<MeshReader>(stream, type != 5, PointsPerPatch(type), hasFunction ? nullptr : palette,
+                                               hasFunction ? 1 : shading.GetComponentCount());
     if (hasFunction) {
         shading.SetFunctions(ReadShadingFunctions(dict, factory), reader->GetColourMin(), reader->GetColourMax());
     }
