@@ -87,7 +87,7 @@ int Replace(const char* target, const struct stat* old, const char* beside, cons
 
 // A host that has waited long enough kills this process, and the new file would stay if that came between the steps. So
 // another process goes them, out of reach of all signals to this one and its group. It shares the memory of this one,
-// which stands still meanwhile, and the processor: to start on another one would take ten times as long.
+// which stands still meanwhile, and the processor until it has ended: to wake another one takes ten times as long.
 int ReplaceOutOfReach(const char* target, const struct stat* old, const char* beside, const GBuffer& picture) {
     std::signal(SIGCHLD, SIG_DFL);  // a host that ignores it hands that down, and the process's end would tell nothing
     cpu_set_t allowed{}, current{};
@@ -102,11 +102,11 @@ int ReplaceOutOfReach(const char* target, const struct stat* old, const char* be
         setpgid(0, 0);
         _exit(Replace(target, old, beside, picture));
     }
+    int status = 0;
+    while (helper != -1 && waitpid(helper, &status, 0) == -1 && errno == EINTR) {
+    }
     sched_setaffinity(0, sizeof allowed, &allowed);
     if (helper == -1) return Replace(target, old, beside, picture);
-    int status = 0;
-    while (waitpid(helper, &status, 0) == -1 && errno == EINTR) {
-    }
     return WIFEXITED(status) ? WEXITSTATUS(status) : ECANCELED;
 }
 
