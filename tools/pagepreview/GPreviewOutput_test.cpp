@@ -105,8 +105,8 @@ TEST_F(PreviewOutput, StaysAsItWasWhenTheNewPictureFindsNoRoom) {
     EXPECT_EQ(GetOutputs(), names);
 }
 
+#ifndef G_POOL_IS_MALLOC  // the sanitizers reserve terabytes
 TEST_F(PreviewOutput, StaysAsItWasWhereverMemoryEnds) {
-    if (kIsInstrumented) GTEST_SKIP() << "the sanitizers need terabytes";
     WriteOld("out/file.jpg");
     const std::string old = Read("out/file.jpg");
     for (bytes_ = 1 << 20; bytes_ < 16 << 20; bytes_ += 1 << 19) {
@@ -117,6 +117,7 @@ TEST_F(PreviewOutput, StaysAsItWasWhereverMemoryEnds) {
     }
     EXPECT_EQ(GetOutputs(), std::vector<std::string>{"out/file.jpg"});
 }
+#endif
 
 TEST_F(PreviewOutput, IsWholeAfterRunsAtTheSameTime) {
     const std::string other =

@@ -81,7 +81,7 @@ TEST_F(TestPreview, ADecoderThatGoesOnAndOnEndsWithTheProgram) {
     const std::string grid = Repeat(GBigEndianText(3000), 2) + std::string(12, '\0');
     const std::string page = GJBIG2Page(120, 120) + GJBIG2Segment(2, 16, 0, patterns) +
                              GJBIG2Segment(3, 22, 2, GJBIG2Region(120, 120) + '\0' + grid + "\xff\xac");
-    seconds_ = 1;
+    seconds_ = kIsInstrumented ? 3 : 1;  // the sanitizers alone take half a second to start
     const Result result = Preview(Write("a.pdf", CodedPage("JBIG2Decode", 120, page)), At("out.jpg"));
     EXPECT_EQ(result.code, 1);
     EXPECT_EQ(result.output, "Processing a.pdf\n    Exception: the document takes too long:\n");
