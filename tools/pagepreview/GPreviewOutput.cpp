@@ -159,22 +159,24 @@ void GWritePreview(const GPathName& path, const GBuffer& picture) {
     const GPathName folder = path.GetParent();
     if (!folder.IsEmpty() && !GFileSystem::IsExistingFolder(folder)) GFileSystem::CreateFolder(folder);
 
-    const int old = open(path.GetSystemPath(), O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    const auto openOld = [&] { return open(path.GetSystemPath(), O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC); };
+    int old = openOld();
     if (old == -1 && errno != ENOENT) PUNIXFileSystem::Fail(errno, path);
     struct stat status {};
-    if (old != -1) fstat(old, &status);
+    const bool exists = old != -1;
+    if (exists) fstat(old, &status);
 
     int result = kInPlace;
     const std::string target = FollowLinks(path.GetSystemPath());
     const bool isLink = target != path.GetSystemPath();
-    if (old == -1 || (IsReplaceable(old, status) && !(isLink && IsDescriptor(path)))) {
+    if (!exists || (IsReplaceable(old, status) && !(isLink && IsDescriptor(path)))) {
         const std::string beside = target.substr(0, target.rfind('/') + 1) + ".preview-" +
                                    std::to_string(PUNIXFileSystem::GetRandomNumber()) + ".jpg";
-        result = ReplaceOutOfReach(target.c_str(), old == -1 ? nullptr : &status, beside.c_str(), picture);
+        // To delete a file that is still open costs the system much more.
+        if (exists) close(old);
+        result = ReplaceOutOfReach(target.c_str(), exists ? &status : nullptr, beside.c_str(), picture);
+        if (result == kInPlace && (old = openOld()) == -1) result = errno;
     }
-    if (result == kInPlace)
-        result = WriteInPlace(old, S_ISREG(status.st_mode), picture);
-    else if (old != -1)
-        close(old);
+    if (result == kInPlace) result = WriteInPlace(old, S_ISREG(status.st_mode), picture);
     if (result) PUNIXFileSystem::Fail(result, path);
 }
