@@ -16,7 +16,6 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <climits>
 #include <csignal>
 #include <cstring>
 #include <string>
@@ -143,12 +142,12 @@ int WriteInPlace(int file, bool isPlain, const GBuffer& picture) {
 // The name at the end of a chain of links, which there may be no file of.
 std::string FollowLinks(std::string path) {
     constexpr int kMostLinks = 40;
-    char text[PATH_MAX];
     for (int links = 0; links < kMostLinks; ++links) {
-        const ssize_t length = readlink(path.c_str(), text, sizeof text);
-        if (length <= 0) break;
-        path.resize(text[0] == '/' ? 0 : path.rfind('/') + 1);
-        path.append(text, static_cast<size_t>(length));
+        const GPathName next = PUNIXFileSystem::ReadLink(GPathName(path.c_str()));
+        if (next.IsEmpty()) break;
+        const char* const text = next.GetSystemPath();
+        path.resize(*text == '/' ? 0 : path.rfind('/') + 1);
+        path += text;
     }
     return path;
 }
