@@ -13,7 +13,7 @@
 #include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "renderer/coverage/GprGeometry.h"
-#include "renderer/painting/GprNesting.h"
+#include "renderer/coverage/GprNesting.h"
 
 namespace {
 

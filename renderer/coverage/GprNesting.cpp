@@ -1,4 +1,4 @@
-#include "renderer/painting/GprNesting.h"
+#include "renderer/coverage/GprNesting.h"
 
 #include <algorithm>
 #include <cmath>
