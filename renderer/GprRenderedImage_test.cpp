@@ -228,10 +228,19 @@ TEST_F(RenderedImage, ShortSegmentsOfWideLinesHaveNoNotch) {
     }
 }
 
-TEST_F(RenderedImage, LinesWithoutWidthInCellsAreOnePixelWide) {
-    const Samples samples =
-        Paint({kTiled, "0 w 0 5.5 m 10 5.5 l S", "/BBox [0 0 10 10] /XStep 10 /YStep 10"}, 100, 100);
-    EXPECT_EQ(std::ranges::count_if(samples, [](double gray) { return gray < 0.05; }), 1000);
+TEST_F(RenderedImage, LinesWithoutWidthAreOnePixelWideWhereTextCanBeRead) {
+    const std::string line = "0.1 0 0 0.1 0 0 cm 0 w 0 52.5 m 1000 52.5 l S";
+    const Page cells{kTiled, line, "/BBox [0 0 10 10] /XStep 10 /YStep 10"};
+    for (const auto& [page, lines] : {std::pair(Page{line}, 1), std::pair(cells, 10)}) {
+        const Samples samples = Paint(page, 200, 200);
+        EXPECT_EQ(std::ranges::count_if(samples, [](double gray) { return gray < 0.05; }), 200 * lines);
+    }
+}
+
+TEST_F(RenderedImage, OutlinesWithoutWidthLeaveSmallTextItsColour) {
+    InstallFonts(GPathName(kStandardFontsFolder).Combine("NimbusSans-Regular.t1"));
+    const std::string text = " Tr 1 G 0 w /Sans 30 Tf 5 40 Td (Title) Tj ET";
+    EXPECT_THAT(Paint({"BT 2" + text}, 10, 10), Pointwise(DoubleNear(0.15), Paint({"BT 0" + text}, 10, 10)));
 }
 
 TEST_F(RenderedImage, LargeCellsLeaveNoSeams) {

@@ -163,8 +163,7 @@ struct Pen {
 // A matrix that squeezes one direction makes the pen flat, and lines along it too thin where those across it are not.
 // Then the pen is widened in that direction alone.
 Pen ChoosePen(const GprStrokeStyle& style, const GMatrix& m, double scale) {
-    const double width = std::isfinite(style.width) ? std::abs(style.width) : 0;
-    const double least = width == 0 ? 1 : style.leastPixels;
+    const double width = std::isfinite(style.width) ? std::abs(style.width) : 0, least = style.leastPixels;
     const double widest = std::clamp(width * scale, least, kMaxStrokePixels);
     const double narrowest = widest * std::abs(m.a * m.d - m.b * m.c) / scale / scale;
     if (!(narrowest < least / 2)) return {widest / scale, {}, m};

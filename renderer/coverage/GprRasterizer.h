@@ -101,8 +101,7 @@ void GprFillPath(GprRasterizer& rasterizer, const GprPathStorage& path, const GM
 // By the nonzero rule. Quicker, since fonts keep the parts of a glyph in order.
 void GprFillGlyph(GprRasterizer& rasterizer, const GprPathStorage& outline, const GMatrix& matrix,
                   const GprPixelRect& clip, GprScanlines& out);
-// The pen is round in the outline's space. A width of 0 is the thinnest line that shows: one device pixel. False for
-// a line of more than kMaxStrokeDashes, which is drawn solid.
+// The pen is round in the outline's space. False for a line of more than kMaxStrokeDashes, which is drawn solid.
 bool GprStrokePath(GprRasterizer& rasterizer, const GprPathStorage& path, const GMatrix& matrix,
                    const GprStrokeStyle& style, const GprPixelRect& clip, GprScanlines& out);
 void GprTransformedRectangleMask(GprRasterizer& rasterizer, const GRect& rect, const GMatrix& matrix,

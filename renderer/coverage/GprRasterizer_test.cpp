@@ -178,7 +178,7 @@ TEST(GprRasterizer, FlattensForTheDevice) {
 }
 
 TEST(GprRasterizer, ThinLinesShow) {
-    const struct { double width, pixels; } cases[] = {{0, 1}, {1, 0.25}, {25, 0.25}, {50, 0.5}};
+    const struct { double width, pixels; } cases[] = {{0, 0.25}, {1, 0.25}, {25, 0.25}, {50, 0.5}};
     for (const auto& c : cases) {
         GprStrokeStyle style;
         style.width = c.width;

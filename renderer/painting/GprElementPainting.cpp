@@ -44,6 +44,9 @@ constexpr std::array<std::pair<std::string_view, GprBlendMode>, 17> kBlendModes 
 
 // In device pixels. On a thumbnail the lines of a drawing are hundredths of a pixel wide, and would be gone.
 constexpr double kThinnestLine = 0.25;
+// In points. A line of width 0 is one pixel of the device, but no wider than on a good screen: it would be the boldest of
+// a thumbnail.
+constexpr double kHairline = 0.5;
 constexpr double kFinerThanGlyphs = 3;
 
 GSharedObject<GOColorSpaceResource> ColorSpaceOf(const GOColor& color) {
@@ -111,8 +114,12 @@ GprOverprintSelection GprOverprintSelection::Build(bool overprint, int32_t overp
 void GprObjectBlender::StrokeOutline(const GOPaintedElement& element, const GprPathStorage& outline,
                                      const GMatrix& matrix, double leastPixels, GprScanlines& out) {
     GprStrokeStyle style = GprStrokeStyleOf(element);
-    style.leastPixels = leastPixels;
     style.fineness = fineness_;
+    style.leastPixels = leastPixels;
+    if (style.width == 0) {
+        const GMatrix pointsToDevice = pageMatrix_ * GMatrix{1 / fineness_.x, 0, 0, 1 / fineness_.y, 0, 0};
+        style.leastPixels = std::clamp(kHairline * GprScaleOf(pointsToDevice), leastPixels, 1.0);
+    }
     if (GprStrokePath(tools_.rasterizer, outline, matrix, style, area_, out)) return;
     if (!std::exchange(tools_.hasReportedDashes, true)) GprReport(GprSimpleException(kGprTooManyDashes));
 }

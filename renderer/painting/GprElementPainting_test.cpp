@@ -52,7 +52,7 @@ TEST(ElementPainting, ShowsMarksWithoutExtent) {
         {"55 55 0 0 re f", 0},
         // Pens that the matrix flattens.
         {"80 0 0 0.01 10 55 cm 0 0 m 1 0 l S", 2},
-        {"48 64 -0.008 0.006 10 10 cm 0 w 0 0 m 1 0 l S", 8},
+        {"48 64 -0.008 0.006 10 10 cm 0 w 0 0 m 1 0 l S", 2},
         {"20 0 0 0.01 50 10 cm 0 0 m 0 8000 l S", 16},
     };
     for (const auto& [content, ink] : cases) EXPECT_NEAR(MeasureInk(content), ink, 0.04 * ink) << content;
