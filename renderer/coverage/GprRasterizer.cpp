@@ -36,6 +36,8 @@ constexpr size_t kDashEntries = 32;  // the generator takes no more
 // Edges no further apart are the same, in device pixels.
 constexpr double kHair = 0.02;
 constexpr uint32_t kVerticesPaidAtOnce = 4096;
+// Of rules. The strokes of letters, the modules of a QR code and dashes are shorter.
+constexpr double kLeastSlenderness = 10;
 
 // The scan converter keeps a cell for every pixel that a line crosses and drops the shape, without a word, when there
 // are too many. A page full of hatching has hundreds of millions. So what may have more than this is converted in
@@ -217,12 +219,33 @@ bool GprIsRectangle(std::span<const Vertex> vertices, const GMatrix& matrix, GRe
     return upright || lying;
 }
 
-void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, GprFineness fineness,
-                          const GprPixelRect& clip, GprScanlines& out) {
-    GRect edges;
-    if (!GprIsRectangle(path.GetVertices(), matrix, edges) || (edges.GetWidth() > 0) == (edges.GetHeight() > 0)) return;
-    const double dx = edges.GetWidth() > 0 ? 0 : pixels * fineness.x / 2, dy = dx > 0 ? 0 : pixels * fineness.y / 2;
-    out.SetRectangle(GprIntersectEdges({edges.x0 - dx, edges.y0 - dy, edges.x1 + dx, edges.y1 + dy}, GprToRect(clip)));
+std::optional<GprPathStorage> GprWidenRules(const GprPathStorage& outline, const GMatrix& matrix, bool evenOdd,
+                                            GPoint least) {
+    std::optional<GprPathStorage> widened;
+    const std::span<const Vertex> vertices(outline.vertices_);
+    for (size_t first = 0, end; first < vertices.size(); first = end) {
+        end = first + 1;
+        while (end < vertices.size() && vertices[end].command != Vertex::MoveTo) ++end;
+        if (evenOdd && end < vertices.size()) return {};
+        GRect edges;
+        if (!GprIsRectangle(vertices.subspan(first, end - first), matrix, edges)) continue;
+        const double width = edges.GetWidth(), height = edges.GetHeight();
+        const double dx = width * kLeastSlenderness < height ? std::max(least.x - width, 0.0) / 2 : 0;
+        const double dy = height * kLeastSlenderness < width ? std::max(least.y - height, 0.0) / 2 : 0;
+        if (dx == 0 && dy == 0) continue;
+        if (!widened) {
+            widened = outline;
+            for (Vertex& vertex : widened->vertices_) vertex.point = matrix.Transform(vertex.point);
+        }
+        const auto [x0, y0, x1, y1] = GRect{edges.x0 - dx, edges.y0 - dy, edges.x1 + dx, edges.y1 + dy};
+        GPoint corners[] = {{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}};
+        // One that ran the other way would cut what it crosses.
+        Vertex* const rule = &widened->vertices_[first];
+        const GPoint a = rule[0].point, b = rule[1].point, c = rule[2].point;
+        if ((b.x - a.x) * (c.y - b.y) < (b.y - a.y) * (c.x - b.x)) std::swap(corners[1], corners[3]);
+        for (size_t i = 0; i < end - first; ++i) rule[i].point = corners[i % 4];
+    }
+    return widened;
 }
 
 GprPathStorage::GprPathStorage(double scale) : scale_(std::isfinite(scale) ? std::abs(scale) : 1) {

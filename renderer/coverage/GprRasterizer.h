@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -36,6 +37,8 @@ class GprPathStorage {
 
   private:
     friend void GprAppendCurve(GprPathStorage& out, GPoint control1, GPoint control2, GPoint end);
+    friend std::optional<GprPathStorage> GprWidenRules(const GprPathStorage& outline, const GMatrix& matrix,
+                                                       bool evenOdd, GPoint least);
 
     double scale_;
     double mostBend_;  // of a curve that is a line at this scale
@@ -76,10 +79,12 @@ double GprScaleOf(const GMatrix& matrix);
 // Whether an outline is one rectangle with its sides along the rows and columns of pixels, and where they are then.
 bool GprIsRectangle(std::span<const GprPathStorage::Vertex> vertices, const GMatrix& matrix, GRect& edges);
 
-// A rectangle without width or height is meant as a rule, and shows in every viewer: `out` becomes one that is so many
-// device pixels wide. Nothing happens for other outlines.
-void GprFillFlatRectangle(const GprPathStorage& path, const GMatrix& matrix, double pixels, GprFineness fineness,
-                          const GprPixelRect& clip, GprScanlines& out);
+// The rules of tables, forms and staves. Most programs draw them as filled rectangles, which on a thumbnail are a
+// twentieth of a pixel thick and would be as good as gone; some give them no thickness at all. Answers the outline on
+// the device, with rules that are at least so thick in each direction; nothing when none is thinner. The even-odd rule
+// would erase what several have in common then, so it leaves them as they are.
+std::optional<GprPathStorage> GprWidenRules(const GprPathStorage& outline, const GMatrix& matrix, bool evenOdd,
+                                            GPoint least);
 
 // The working memory of the scan converter. Whoever paints many shapes keeps one.
 class GprRasterizer {

@@ -127,11 +127,12 @@ void GprObjectBlender::StrokeOutline(const GOPaintedElement& element, const GprP
 void GprObjectBlender::FillOutline(const GOElement& element, const GprPathStorage& outline, const GMatrix& matrix,
                                    bool evenOdd, GprScanlines& out) {
     const GPoint least{kThinnestLine * fineness_.x, kThinnestLine * fineness_.y};
-    std::optional<GprPathStorage> widened = rules_->Widen(outline, matrix, least);
+    const std::optional<GprPathStorage> widened = GprWidenRules(outline, matrix, evenOdd, least);
     // Strips that show what lies beneath would get darker where they run into each other.
-    if (widened && !CompositionOf(element, element.GetFillAlpha(), false).Replaces()) widened.reset();
-    GprFillPath(tools_.rasterizer, widened ? *widened : outline, widened ? GMatrix() : matrix, evenOdd, area_, out);
-    if (out.IsEmpty()) GprFillFlatRectangle(outline, matrix, kThinnestLine, fineness_, area_, out);
+    const bool widens = widened && CompositionOf(element, element.GetFillAlpha(), false).Replaces();
+    if (!widens) GprFillPath(tools_.rasterizer, outline, matrix, evenOdd, area_, out);
+    // Without thickness there would be nothing to see.
+    if (widens || (widened && out.IsEmpty())) GprFillPath(tools_.rasterizer, *widened, {}, evenOdd, area_, out);
 }
 
 void GprObjectBlender::VisitPath(GOPath& path) {

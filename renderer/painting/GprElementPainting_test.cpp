@@ -58,14 +58,11 @@ TEST(ElementPainting, ShowsMarksWithoutExtent) {
     for (const auto& [content, ink] : cases) EXPECT_NEAR(MeasureInk(content), ink, 0.04 * ink) << content;
 }
 
-// Rows of rectangles, each as high as that and so far above the last.
-static std::string MakeRows(int count, double height, double distance, std::initializer_list<const char*> columns) {
+// Strips above each other, each so high and so far above the last.
+static std::string MakeStrips(int count, double height, double distance) {
     std::string content;
     for (int i = 0; i < count; ++i) {
-        for (const char* column : columns) {
-            content += column + std::to_string(10 + i * distance) + (*column == '1' ? " 40 " : " 20 ") +
-                       std::to_string(height) + " re f ";
-        }
+        content += "10 " + std::to_string(10 + i * distance) + " 40 " + std::to_string(height) + " re f ";
     }
     return content;
 }
@@ -80,13 +77,13 @@ TEST(ElementPainting, ShowsRulesAndLeavesFieldsAsTheyAre) {
         {"10 55 3 0.4 re f", 0.012},
         {"80 0 0 0.4 10 55 cm BI /W 1 /H 1 /BPC 1 /IM true ID 0 EI", 2},
         {"80 0 0 0.4 10 55 cm BI /W 1 /H 1 /BPC 1 /IM true /D [1 0] ID 0 EI", 0},
-        {MakeRows(5, 0.4, 10, {"10 "}), 5},
-        // A quarter of the place, or what they have. The first can't know of the others.
-        {MakeRows(100, 0.02, 0.8, {"10 "}), 8.8},
-        {MakeRows(100, 0.4, 0.8, {"10 "}), 16.7},
-        {MakeRows(100, 0.4, 0.4, {"10 "}), 16},
-        {MakeRows(100, 0.4, 0.4, {"10 ", "50 ", "70 "}), 32},
-        {"/Half gs " + MakeRows(100, 0.4, 0.4, {"10 ", "50 ", "70 "}), 16},
+        {"10 55 80 0 re 10 25 80 0 re f", 4},
+        {"10 55 80 0.4 re 40 40 30 30 re f", 10.25},
+        {MakeStrips(12, 0.02, 3), 12},
+        // Where they would run into each other, what lies beneath or the even-odd rule would tell.
+        {"/Half gs " + MakeStrips(100, 0.4, 0.4), 8},
+        {"/Half gs 10 55 80 0 re f", 1},
+        {"10 55 80 0.4 re 10 55.8 80 0.4 re f*", 0.64},
     };
     for (const auto& [content, ink] : cases) {
         EXPECT_NEAR(MeasureInk(content, "/ExtGState << /Half << /ca 0.5 >> >>"), ink, 0.04 * ink)

@@ -44,7 +44,6 @@ void GprObjectBlender::BeginTarget(const GprPixelRect& area) {
     area_ = context_.backdrop ? GprIntersectRects(area, context_.backdrop->GetRect()) : area;
     GWorkBudget::SpendPaintedPixels(int64_t{area_.Width()} * area_.Height());
     target_ = std::make_unique<GprRaster>(area_, context_);
-    rules_.emplace(area_);
     GprMask base = GMakeShared<GprScanlines>();
     base->SetRectangle(GprIntersectEdges(edges_, GprToRect(area_)));
     clips_ = std::make_unique<GprClipManager>(pageMatrix_, std::move(base), tools_.rasterizer);

@@ -6,7 +6,6 @@
 #include "colour/spaces/GOColor.h"
 #include "model/content/processing/GOProcessingStrategyDefault.h"
 #include "renderer/coverage/GprClipManager.h"
-#include "renderer/coverage/GprRules.h"
 #include "renderer/painting/GprObjectBlenderExHandler.h"
 #include "renderer/painting/GprPaintSettings.h"
 #include "renderer/painting/GprPaintTools.h"
@@ -206,7 +205,6 @@ class GprObjectBlender : public GOVDefault {
     GprObjectBlenderExHandler handler_;
     std::unique_ptr<GprRaster> target_;
     std::unique_ptr<GprClipManager> clips_;  // while a content is open
-    std::optional<GprRules> rules_;          // of the target
     Heritage heritage_;
     GprFineness fineness_;
     bool paintUnselected_ = false;
