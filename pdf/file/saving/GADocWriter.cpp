@@ -100,6 +100,8 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
         const GAObjectCompression compression = pages.empty() ? params_.compression : GAObjectCompression::None;
         GAGatherObjects(factory_, trailer_, compression, table_, merges ? &hashes : nullptr);
     }
+    // In a linearised file each page has a place of its own.
+    for (const GAObjectID& page : pages) table_.Find(page)->isProtected = true;
     if (table_.IsIncremental()) {
         MarkForIncrementalSave();
     } else {

@@ -613,4 +613,16 @@ TEST_P(GADocWriterTest, ACatalogInTheTrailerCanBeLinearized) {
     EXPECT_TRUE(Get("Outlines").IsIndirect());
 }
 
+// The catalog has another place in the file already, and equal pages need one each.
+TEST_P(GADocWriterTest, ALinearizedFileHasAPlaceForEachPage) {
+    for (const char* const kids : {"1 0 R 3 0 R", "3 0 R 1 0 R", "3 0 R 4 0 R"}) {
+        SCOPED_TRACE(kids);
+        Use("/Pages 2 0 R", std::string("2 0 obj << /Kids [") + kids + "] /Count 2 >> endobj\n" +
+                                "3 0 obj << /MediaBox [0 0 7 7] >> endobj 4 0 obj << /MediaBox [0 0 7 7] >> endobj");
+        doc.Save(With(kLinearize | kMerge));
+        EXPECT_EQ(doc.GetImp()->IsLinearized(), !std::strchr(kids, '1'));
+        EXPECT_EQ(Get("Pages").ToDict().GetArray(GNameKey("Kids")).GetCount(), 2);
+    }
+}
+
 }  // namespace

@@ -31,6 +31,9 @@ class PageTree {
   public:
     using Inherited = std::array<GAObject, 4>;
 
+    // The catalog has a place of its own in the file, so it can't be a page too.
+    explicit PageTree(const GADict& catalog) { visited_[catalog.GetID()] = true; }
+
     // False when the tree is no tree of indirect dictionaries.
     bool Enter(const GAObject& node, Inherited inherited, int32_t depth) {
         if (depth > kMaxPageTreeDepth || node.GetType() != GAType::Dict || !node.IsIndirect()) return false;
@@ -148,7 +151,7 @@ void AddIfUsed(std::vector<GALinearizedPages::Group>& groups, GALinearizedPages:
 }  // namespace
 
 std::vector<GAObjectID> GAFlattenPageTree(const GADict& catalog) {
-    PageTree tree;
+    PageTree tree(catalog);
     if (!tree.Enter(catalog.Get(GNameKey("Pages")), {}, 0)) return {};
     tree.ClearNodes();
     return tree.pages;
