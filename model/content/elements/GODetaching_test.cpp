@@ -9,14 +9,15 @@
 namespace {
 
 // Pages with different spaces named S. The first one paints contents without resources of their own, or such as lead
-// to them, with its S.
+// to them, with its S. They need its default space too, for the device spaces that they may name.
 std::string MakePages(const std::string& content) {
     const std::string stream = " /BBox [0 0 9 9] /Length @ >> stream\n", end = "\nendstream endobj\n";
     return R"(
 1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
 2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 9 9] >> endobj
 3 0 obj << /Type /Page /Parent 2 0 R /Contents 5 0 R /Resources <<
-  /ColorSpace << /S [/CalGray << /WhitePoint [1 1 1] >>] /P [/Pattern /DeviceGray] >>
+  /ColorSpace << /S [/CalGray << /WhitePoint [1 1 1] >>] /P [/Pattern /DeviceGray]
+                 /DefaultRGB [/CalRGB << /WhitePoint [1 1 1] >>] >>
   /XObject << /Form 10 0 R /Outer 11 0 R /Self 12 0 R >> /Pattern << /Tile 13 0 R /Stencil 14 0 R >>
   /ExtGState << /Mask << /SMask << /S /Luminosity /G 10 0 R >> >> >> /Font << /Type3 15 0 R >> >> >> endobj
 4 0 obj << /Type /Page /Parent 2 0 R /Resources << /ColorSpace << /S [/Lab << /WhitePoint [1 1 1] >>] >> >> >> endobj
@@ -32,15 +33,13 @@ std::string MakePages(const std::string& content) {
            end + "trailer << /Root 1 0 R >>\n";
 }
 
-// The family of the space that S means in the first content below which has resources of its own.
+// The family of the space that S means in the first content below which has that and the default space among resources
+// of its own.
 std::string FindFamily(const GAObject& object, int32_t depth = 0) {
     if (depth > 9 || (object.GetType() != GAType::Dict && object.GetType() != GAType::Stream)) return "";
-    const GADict dict = GAGetDictOf(object);
-    const GAObject space = GAFindDict(GAFindDict(dict, "Resources"), "ColorSpace").IsSet()
-                               ? dict.GetDict(GNameKey("Resources")).GetDict(GNameKey("ColorSpace")).Get(GNameKey("S"))
-                               : GAObject();
-    if (space.IsSet() && space.GetType() == GAType::Array) {
-        return std::string(space.ToArray().GetName(0).GetName().GetView());
+    const GADict dict = GAGetDictOf(object), spaces = GAFindDict(GAFindDict(dict, "Resources"), "ColorSpace");
+    if (spaces.IsSet() && spaces.Has(GNameKey("S")) && spaces.Has(GNameKey("DefaultRGB"))) {
+        return std::string(spaces.GetArray(GNameKey("S")).GetName(0).GetName().GetView());
     }
     std::string family;
     GADictIterator entries(dict);
