@@ -303,6 +303,8 @@ void GODocument::InsertPage(int32_t index, const GSharedObject<GOPage>& page) {
     FailAs(kGOPageNotInserted, [&] {
         CheckPermissions(kGOChangePages);
         GOCheckBelongsTo(page ? page->GetPageDict() : GADict(), doc_);
+        // The pages of earlier insertions would all be looked for again.
+        PurgePageCache();
         index = SettleInsertionIndex(index);
         AnnouncePage(GOSignalWillInsertPage, *this, index);
         const int32_t pdfIndex = FindInsertionPoint(index);

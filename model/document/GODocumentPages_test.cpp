@@ -182,6 +182,9 @@ TEST(GODocumentPagesTest, TellsOfAPageWhileItIsAtItsPlace) {
     EXPECT_EQ(watcher.told, "23");
     document->DeletePage(3);
     EXPECT_EQ(watcher.told, "234");
+    const GSharedObject<GOPage> first = document->GetPage(0);
+    for (const int32_t index : {4, 5}) document->InsertPage(index, first);
+    EXPECT_EQ(watcher.told, "2341") << "nobody holds the first copy";
 }
 
 struct ImportWatcher : GReceiver<GADocInsertPagesMessage> {
