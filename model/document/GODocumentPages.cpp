@@ -16,7 +16,6 @@
 #include "model/document/pages/GOPageTree.h"
 #include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/objects/document/GADocMessages.h"
-#include "pdf/objects/values/GAIndirectEntry.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
@@ -177,11 +176,7 @@ GODocumentImp& GODocument::GetImp() {
 
 void GODocument::PushDownInheritedAttributes() {
     if (isTreePrepared_) return;
-    ChangePageTree([this] {
-        // Its kids must name it as their parent.
-        GAMakeEntryIndirect(doc_.GetCatalog(), GNameKey("Pages"));
-        GOPreparePageTree(GetPageTreeRoot());
-    });
+    ChangePageTree([this] { GOPreparePageTree(doc_.GetCatalog()); });
     isTreePrepared_ = true;
 }
 

@@ -12,6 +12,7 @@
 #include "model/document/pages/GOPageImp.h"
 #include "model/document/pages/GOPageTree.h"
 #include "model/interactive/GOAnnotation.h"
+#include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/document/GADocSaveParams.h"
 #include "pdf/objects/values/GAValues.h"
 
@@ -290,6 +291,33 @@ TEST(GONativeDocumentImpTest, TakesNodesThatShareTheirKidsForOne) {
     document->InsertNewPage(0, MakeBox(1));
     EXPECT_EQ(GetWidths(*document), (std::vector{1, 7}));
     EXPECT_EQ(CheckNode(GetRoot(*document)), 2);
+}
+
+// Each node has a page and the next node.
+std::string MakeDeepTree(int32_t levels) {
+    std::string text = kCatalog;
+    for (int32_t i = 0; i < levels; ++i) {
+        const std::string next = std::to_string(2 * i + 4), page = std::to_string(2 * i + 3);
+        text += std::to_string(2 * i + 2) + " 0 obj << /Type /Pages /Kids [" + page + " 0 R " + next + " 0 R] /Count " +
+                std::to_string(levels - i) + " >> endobj\n" + page + " 0 obj << /Type /Page >> endobj\n";
+    }
+    return text + kTrailer;
+}
+
+TEST(GONativeDocumentImpTest, RefusesToEditATreeThatWouldLosePages) {
+    const std::string damaged = kCatalog +
+                                "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 >> endobj\n"
+                                "3 0 obj << /Type /Page >> endobj 4 0 obj << /Type /Page /X ) >> endobj" +
+                                kTrailer;
+    for (const std::string& text : {MakeDeepTree(257), damaged}) {
+        GTestDocument document(text);
+        EXPECT_THROW(document->InsertNewPage(0, MakeBox(1)), GOException);
+        EXPECT_THROW(document->DeletePage(0), GOException);
+        EXPECT_FALSE(document->GetGADoc().GetImp()->IsModified());
+    }
+    GTestDocument document(MakeDeepTree(256));
+    document->DeletePage(0);
+    EXPECT_EQ(GetWidths(*document).size(), 255u);
 }
 
 // The first page makes the import ask the whole tree, where it meets the third.

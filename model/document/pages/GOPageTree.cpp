@@ -10,9 +10,11 @@
 #include "foundation/GLimits.h"
 #include "foundation/geometry/GMatrix.h"
 #include "foundation/text/GNameKey.h"
+#include "pdf/file/GANativeObjectFactory.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GAInheritedPageKeys.h"
 #include "pdf/objects/document/GAUndoManager.h"
+#include "pdf/objects/values/GAIndirectEntry.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
@@ -79,9 +81,13 @@ GADict GOPageWalk::Next() {
         const bool isPage = kid.IsSet() && GOIsPage(kid);
         ++level.next;
         if (isPage) return kid;
-        if (kid.IsSet() && levels_.size() < size_t(kMaxPageTreeDepth) && seen_.insert(GetIdentity(kid)).second) {
-            levels_.push_back({GOGetPageTreeKids(kid)});
+        if (!kid.IsSet() || seen_.contains(GetIdentity(kid))) continue;
+        if (levels_.size() == size_t(kMaxPageTreeDepth)) {
+            isWhole_ = false;
+            continue;
         }
+        seen_.insert(GetIdentity(kid));
+        levels_.push_back({GOGetPageTreeKids(kid)});
     }
     return {};
 }
@@ -324,7 +330,8 @@ GADict PageTreePreparation::GetKid(const GAArray& kids, int32_t index) {
 }
 
 int32_t PageTreePreparation::Prepare(const GADict& node) {
-    GDepthGuard guard(depth_, kMaxPageTreeDepth);
+    const GDepthGuard guard(depth_, kMaxPageTreeDepth);
+    if (!guard) throw GAExWrongObjectType();
     const GADoc doc = node.GetDoc();
     GAArray kids = GOGetPageTreeKids(node);
     if (!kids.IsSet()) {
@@ -335,8 +342,7 @@ int32_t PageTreePreparation::Prepare(const GADict& node) {
     int64_t pages = 0;
     for (int32_t i = 0; i < kids.GetCount();) {
         const GADict kid = GetKid(kids, i);
-        // No walk over the tree would reach what is left out here.
-        if (!kid.IsSet() || (!GOIsPage(kid) && depth_ == kMaxPageTreeDepth)) {
+        if (!kid.IsSet()) {
             kids.Remove(i);
             continue;
         }
@@ -355,8 +361,19 @@ int32_t PageTreePreparation::Prepare(const GADict& node) {
 
 }  // namespace
 
-void GOPreparePageTree(const GADict& root) {
-    if (GOIsPage(root)) throw GAExWrongObjectType();
+void GOPreparePageTree(const GADict& catalog) {
+    const GNameKey pages("Pages");
+    GAObjectLoader& loader = static_cast<GANativeObjectFactory&>(catalog.GetDoc().RequireObjectFactory()).GetLoader();
+    loader.ForgetFailures();
+    GADict root = catalog.GetDict(pages);
+    GOPageWalk walk(root);
+    while (walk.Next().IsSet()) {
+    }
+    loader.CheckNothingIsLost();
+    if (GOIsPage(root) || !walk.IsWhole()) throw GAExWrongObjectType();
+    // Its kids must name it as their parent.
+    GAMakeEntryIndirect(catalog, pages);
+    root = catalog.GetDict(pages);
     if (root.Has(GetKeys().parent)) root.Remove(GetKeys().parent);
     PageTreePreparation(root).Prepare(root);
 }

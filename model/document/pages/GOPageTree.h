@@ -27,6 +27,8 @@ class GOPageWalk {
 
     // Not set after the last one.
     GADict Next();
+    // False when it had to pass over nodes below kMaxPageTreeDepth others.
+    bool IsWhole() const { return isWhole_; }
 
   private:
     struct Level {
@@ -37,6 +39,7 @@ class GOPageWalk {
     // A root that is a page itself.
     GADict single_;
     std::vector<Level> levels_;
+    bool isWhole_ = true;
     // Held, so that no other object can take the place of one that was seen.
     std::unordered_set<GAObject, GAObjectIdentityHash> seen_;
 };
@@ -109,6 +112,6 @@ GAObject GOFindInheritedEntry(const GADict& page, const GNameKey& key, GAType ty
 GADict GOCopyPageDict(const GADict& page);
 
 // Makes a tree ready for pages to come, go and move: every page gets the attributes that it inherited so far, every kid
-// is a page or node that stands nowhere else, and counts, types and parents are right. Throws GAExWrongObjectType when
-// the root is no node.
-void GOPreparePageTree(const GADict& root);
+// is a page or node that stands nowhere else, and counts, types and parents are right. Throws a GAException, with
+// nothing changed, when the root is no node or pages would be lost: some that can't be parsed, or that lie too deep.
+void GOPreparePageTree(const GADict& catalog);
