@@ -182,7 +182,12 @@ void GrDefaultLogging::LogValue(GNameKey name, std::unique_ptr<GrValue> value) {
 }
 
 // Inside a soft mask the context's current element is the mask's owner, and would make all its elements one.
-bool GrDefaultLogging::CountElement() {
+bool GrDefaultLogging::CountElement(const GOContentObject* owner) {
+    const std::pair place(GOProcessingContext::GetCurrentVisit(), owner);
+    if (std::exchange(countedPlace_, place) != place) {
+        lastElement_ = nullptr;
+        elementCount_ = 0;
+    }
     const GOContent* content = GOProcessingContext::GetCurrentContent();
     const GOContentObject* element = content ? content->GetCurrent() : nullptr;
     if (std::exchange(lastElement_, element) == element) return false;
@@ -191,19 +196,19 @@ bool GrDefaultLogging::CountElement() {
 }
 
 std::unique_ptr<GrObjectID> GrDefaultLogging::CreateVisitedObjectID() {
-    const auto numbered = [this](std::unique_ptr<GrObjectID> owner) {
-        CountElement();
-        return std::make_unique<GrUniqueObjectID>(std::move(owner), elementCount_);
-    };
     if (const GOAnnotation* annotation = GOProcessingContext::GetCurrentAnnotation()) {
-        return numbered(std::make_unique<GrAnnotationID>(annotation));
+        CountElement(nullptr);
+        return std::make_unique<GrUniqueObjectID>(std::make_unique<GrAnnotationID>(annotation), elementCount_);
     }
     const GOContentObject* element = GOProcessingContext::GetReportedElement();
     if (GOProcessingContext::GetNestedContentDepth() > 0) {
-        if (element) return numbered(std::make_unique<GrContentObjectID>(*element));
+        const bool isAnother = CountElement(element);
+        if (element) {
+            return std::make_unique<GrUniqueObjectID>(std::make_unique<GrContentObjectID>(*element), elementCount_);
+        }
         // All variables of one element need one ID, or none of them would stay in the record.
         static constinit int32_t anyObjectCount = 0;
-        if (CountElement() || anyObjectIndex_ == 0) anyObjectIndex_ = ++anyObjectCount;
+        if (isAnother || anyObjectIndex_ == 0) anyObjectIndex_ = ++anyObjectCount;
         return std::make_unique<GrAnyObjectID>(anyObjectIndex_);
     }
     if (element) return std::make_unique<GrContentObjectID>(*element);

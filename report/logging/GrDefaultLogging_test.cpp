@@ -68,6 +68,17 @@ TEST(GrDefaultLoggingTest, KeepsAnnotationsInOneRectangleApartAndThoseWithoutOne
     EXPECT_EQ(PrintEntry(read, "FirstObjectBBox"), "[1 2 3 4]");
 }
 
+TEST(GrDefaultLoggingTest, AnotherCheckFindsTheSameObjectsInAnAppearance) {
+    GTestDocument document(
+        "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj 2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj "
+        "3 0 obj << /Type /Page /Parent 2 0 R /Annots [<< /Subtype /Stamp /Rect [1 2 3 4] /AP << /N 10 0 R >> >>] >> "
+        "endobj " +
+        MakeStream(10, "/Subtype /Form /BBox [0 0 9 9]", std::string(kLine) + kLine) + "trailer << /Root 1 0 R >>");
+    GrReportDatabase database;
+    GrTestCheck check;
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(GrCountFindings(check.CheckDocument(database, *document)), 2);
+}
+
 TEST(GrDefaultLoggingTest, StreamedContentsFindingsAreThePages) {
     GTestDocument document(GMakePageText(kLine));
     GrReportDatabase database;

@@ -16,6 +16,8 @@ struct Context {
     std::vector<GOPage*> pages;
     std::vector<GOForm*> forms;
     std::vector<GOAnnotation*> annotations;
+    std::vector<int32_t> visits;  // of the open pages and annotations
+    int32_t visitCount = 0;
     std::vector<GOContent*> contents;
     std::vector<GOContentObject*> owners;  // of the clips and soft masks that are visited
     std::vector<GODeviceNSpace*> deviceNSpaces;
@@ -65,6 +67,10 @@ void PushMatrix(const GMatrix& matrix) {
     Context& context = GetContext();
     context.pageLevelMatrices.push_back(matrix);
     context.deviceMatrices.push_back(matrix * Top(context.pageMatrices));
+}
+
+void PushVisit() {
+    GetContext().visits.push_back(++GetContext().visitCount);
 }
 
 bool IsNested(const GOContent& content) {
@@ -140,6 +146,10 @@ int32_t GOProcessingContext::GetPatternDepth() {
     return GetContext().patterns;
 }
 
+int32_t GOProcessingContext::GetCurrentVisit() {
+    return GetContext().visits.empty() ? 0 : GetContext().visits.back();
+}
+
 bool GOProcessingContext::CountNestedForm() {
     int32_t& count = GetContext().formCount.nested;
     return count < kMaxFormsPerPage && ++count;
@@ -162,6 +172,7 @@ GOProcessingScope::GOProcessingScope(GOPage* page) : pushed_(kPage | kPageMatrix
     const GMatrix pageMatrix = page ? page->GetPageMatrix() : GMatrix();
     if (page != GOProcessingContext::GetCurrentPage()) context.formCount = {};
     context.pages.push_back(page);
+    PushVisit();
     context.pageMatrices.push_back(pageMatrix);
     PushMatrix(GMatrix());
 }
@@ -174,6 +185,7 @@ GOProcessingScope::GOProcessingScope(GOForm& form) : pushed_(kForm) {
 
 GOProcessingScope::GOProcessingScope(GOAnnotation& annotation) : pushed_(kAnnotation) {
     GetContext().annotations.push_back(&annotation);
+    PushVisit();
 }
 
 GOProcessingScope::GOProcessingScope(GOContentObject& owner) : pushed_(kOwner) {
@@ -224,6 +236,7 @@ GOProcessingScope::~GOProcessingScope() {
     pop(kPage, context.pages);
     pop(kForm, context.forms);
     pop(kAnnotation, context.annotations);
+    pop(Stack(kPage | kAnnotation), context.visits);
     pop(kContent, context.contents);
     pop(kOwner, context.owners);
     pop(kDeviceN, context.deviceNSpaces);

@@ -50,6 +50,9 @@ class GOProcessingContext {
     static int32_t GetSoftMaskDepth();
     static int32_t GetPatternDepth();
 
+    // Tells the innermost open page or annotation from any that was open before, the same one included; 0 without one.
+    static int32_t GetCurrentVisit();
+
     // Counts a form that is about to be parsed inside another. False when the page, or without one the outermost form,
     // has had more than any honest one.
     static bool CountNestedForm();
