@@ -9,6 +9,7 @@
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageTree.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/values/GAValues.h"
 #include "report/logging/GrCurrentScope.h"
 #include "report/store/GrRDBSliceDoc.h"
 #include "report/store/GrReadStep.h"
@@ -35,7 +36,7 @@ GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::FindBase(int32_t pageIndex) c
 
 GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::Get(int32_t pageIndex) {
     Trim(pageIndex);
-    return entries_.contains(pageIndex) ? GetLoaded(pageIndex) : nullptr;
+    return pageIndex >= 0 && entries_.contains(pageIndex) ? GetLoaded(pageIndex) : nullptr;
 }
 
 // A stored copy learns only now that its page has moved.
@@ -45,7 +46,7 @@ GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetLoaded(int32_t pageIndex) 
     if (!slice) {
         slice = Load(entry.storedPosition);
         entry.storedRevision = slice->GetRevision();
-        slice->SetPageIndex(pageIndex);
+        if (pageIndex >= 0) slice->SetPageIndex(pageIndex);
         slice->SetBase(FindBase(pageIndex));
         loaded_.insert(pageIndex);
         entry.slice = slice;
@@ -57,21 +58,34 @@ GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetLoaded(int32_t pageIndex) 
     return slice;
 }
 
-GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::Create(GOPage& page) {
+// A page that the file lists several times, and that hasn't moved, is at each of its places.
+GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::Create(GOPage& page, int32_t pageIndex) {
     const auto slice = GMakeShared<GrRDBSlicePage>(page, owner_);
-    slice->SetBase(FindBase(page.GetIndex()));
-    entries_[page.GetIndex()].slice = slice;
-    loaded_.insert(page.GetIndex());
+    slice->SetBase(FindBase(pageIndex));
+    GrRDBPageSliceEntry& entry = entries_[pageIndex];
+    entry.slice = slice;
+    loaded_.insert(pageIndex);
+    const auto saved = savedPlaces_.find(page.GetPageDict());
+    if (saved == savedPlaces_.end()) return slice;
+    const bool hasMoved = page.GetDocument().FindPageIndex(page.GetPageDict()) != saved->second;
+    entry.savedPlace = hasMoved ? saved->second : pageIndex;
     return slice;
+}
+
+int32_t GrRDBPageSliceCache::FindIndex(const GOPage& page) const {
+    if (page.GetIndex() >= 0) return page.GetIndex();
+    const auto first = entries_.begin(), end = entries_.lower_bound(0);
+    const auto found = std::find_if(first, end, [&](const auto& e) { return e.second.page == page.GetPageDict(); });
+    if (found != end) return found->first;
+    return first == end ? -1 : first->first - 1;
 }
 
 // Pages can also be inserted without a signal.
 bool GrRDBPageSliceCache::Has(GOPage& page) {
     const GADict& dict = page.GetPageDict();
-    const auto found = entries_.find(page.GetIndex());
+    const auto found = entries_.find(FindIndex(page));
     if (found != entries_.end() ? found->second.page != dict : knownPages_.contains(dict)) FollowPageTree();
-    if (setAside_.contains(dict)) BringBack([&](const GADict& other) { return other == dict ? page.GetIndex() : -1; });
-    return entries_.contains(page.GetIndex());
+    return entries_.contains(FindIndex(page));
 }
 
 void GrRDBPageSliceCache::EndWalk(GOPage& page, bool isParsed) {
@@ -80,8 +94,7 @@ void GrRDBPageSliceCache::EndWalk(GOPage& page, bool isParsed) {
 
 // This runs for every value that is logged.
 GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetOrCreate(GOPage& page) {
-    const int32_t index = page.GetIndex();
-    const auto found = entries_.find(index);
+    const auto found = entries_.find(FindIndex(page));
     if (found != entries_.end() && found->second.slice && found->second.slice->GetPage() == &page) {
         return found->second.slice;
     }
@@ -90,17 +103,18 @@ GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetOrCreate(GOPage& page) {
     ReleasePages([](GrRDBSlicePage& slice) {
         return slice.GetRefCount() == 1 && slice.GetPage()->GetRefCount() <= kHeldByDocumentAndSlice;
     });
+    const int32_t index = FindIndex(page);
     Trim(index);
-    const GSharedObject<GrRDBSlicePage> slice = isKnown ? GetLoaded(index) : Create(page);
+    const GSharedObject<GrRDBSlicePage> slice = isKnown ? GetLoaded(index) : Create(page, index);
     slice->UpdatePage(&page);
-    if (index >= 0) knownPages_.insert(entries_.at(index).page = page.GetPageDict());
+    knownPages_.insert(entries_.at(index).page = page.GetPageDict());
     return slice;
 }
 
 std::vector<int32_t> GrRDBPageSliceCache::GetPageIndices() {
     FollowPageTree();
     std::vector<int32_t> indices;
-    for (const auto& [index, entry] : entries_) indices.push_back(index);
+    for (auto entry = entries_.lower_bound(0); entry != entries_.end(); ++entry) indices.push_back(entry->first);
     return indices;
 }
 
@@ -163,17 +177,17 @@ void GrRDBPageSliceCache::Trim(int32_t pageIndex) {
     }
 }
 
+// All are stored before the first is copied: storing one may change what others share.
 GAObject GrRDBPageSliceCache::WriteToPDF(const GADoc& target) {
-    for (int32_t index : GetPageIndices()) {
+    const std::vector<int32_t> indices = GetPageIndices();
+    for (int32_t index : indices) {
         const GrRDBPageSliceEntry& entry = entries_.at(index);
         if (entry.isDoubtful || (!entry.slice && entry.storedPageIndex != index)) Get(index);
         Store(index);
     }
-    if (stored_.IsSet() && stored_.GetDoc() == target) return stored_;
     GrCopies& copies = owner_.GetReportDatabase().GetCopies();
     const GAArray array(target, GAStorage::Indirect);
-    for (const auto& [index, entry] : entries_)
-        array.Append(copies.CopyInto(target, stored_.Get(entry.storedPosition)));
+    for (int32_t index : indices) array.Append(copies.CopyInto(target, stored_.Get(entries_.at(index).storedPosition)));
     return array;
 }
 
@@ -185,6 +199,7 @@ void GrRDBPageSliceCache::ReadFromPDF(const GAArray& stored) {
         if (element.IsNull()) continue;
         GSharedObject<GrRDBSlicePage> slice = GMakeShared<GrRDBSlicePage>(element, owner_);
         const int32_t index = slice->GetPageIndex();
+        if (index < 0) continue;
         GrRDBPageSliceEntry& entry = entries_[index];
         entry.slice = std::move(slice);
         entry.storedRevision = -1;
@@ -198,17 +213,16 @@ void GrRDBPageSliceCache::Relink() {
     for (int32_t index : loaded_) {
         if (!entries_.at(index).slice->SetBase(FindBase(index))) different.insert(index);
     }
-    MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) -> std::optional<int32_t> {
+    MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) {
         if (!different.contains(index)) return index;
         entry.page.Reset();
-        return std::nullopt;
+        return -1;
     });
 }
 
 void GrRDBPageSliceCache::Bind() {
     for (auto& [index, entry] : entries_) entry.isDoubtful = true;
     FindPages();
-    RememberPlaces();
 }
 
 void GrRDBPageSliceCache::Rebind() {
@@ -216,56 +230,34 @@ void GrRDBPageSliceCache::Rebind() {
         const bool showsEdits = entry.slice && entry.slice->ShowsEdits();
         if (std::exchange(entry.showsEdits, false) || showsEdits) entry.isDoubtful = true;
     }
-    setAside_.clear();
     FindPages();
-    RememberPlaces();
 }
 
-void GrRDBPageSliceCache::RememberPlaces() {
-    savedPlaces_.clear();
-    try {
-        GOPageWalk pages(owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages")));
-        int32_t place = 0;
-        for (GADict page = pages.Next(); page.IsSet(); page = pages.Next()) savedPlaces_.emplace(page, place++);
-    } catch (const GAException&) {
-    }
-    // Where the tree's counts are wrong.
-    for (const auto& [index, entry] : entries_) {
-        if (entry.page.IsSet()) savedPlaces_[entry.page] = index;
-    }
-}
-
-// Without a document, or in a tree that can't be read, the entries have no pages.
+// In a tree that can't be read, the entries have no pages.
 void GrRDBPageSliceCache::FindPages() {
     knownPages_.clear();
-    for (auto& [index, entry] : entries_) entry.page.Reset();
-    if (!owner_.GetDocument().IsSet()) return;
+    savedPlaces_.clear();
+    for (auto& [index, entry] : entries_) {
+        entry.page.Reset();
+        entry.savedPlace = index;
+    }
     try {
-        GOPagePlaces places(owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages")));
+        const GADict root = owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages"));
+        GOPagePlaces places(root);
         for (auto& [index, entry] : entries_) knownPages_.insert(entry.page = places.Get(index));
+        for (const GADict& page : GOGetAllPages(root)) savedPlaces_.emplace(page, places.Find(page));
     } catch (const GAException&) {
     }
 }
 
 void GrRDBPageSliceCache::Unbind() {
-    FollowPageTree();
+    if (!owner_.GetDocument().IsSet()) return;
     ReleasePages([](GrRDBSlicePage&) { return true; });
-    const auto findSaved = [this](const GADict& page) {
-        const auto saved = savedPlaces_.find(page);
-        return saved == savedPlaces_.end() ? -1 : saved->second;
-    };
-    MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) -> std::optional<int32_t> {
-        if (!entry.page.IsSet()) return index;
-        if (const int32_t place = findSaved(entry.page); place >= 0) return place;
-        entry.page.Reset();
-        return std::nullopt;
-    });
-    BringBack(findSaved);
-    for (auto& [index, entry] : entries_) {
+    MoveEntries([](int32_t, GrRDBPageSliceEntry& entry) {
         entry.page.Reset();
         entry.isDoubtful = false;
-    }
-    setAside_.clear();
+        return entry.savedPlace;
+    });
     savedPlaces_.clear();
     knownPages_.clear();
     streamHashes_.clear();
@@ -273,110 +265,73 @@ void GrRDBPageSliceCache::Unbind() {
 
 // Of two entries that want one place, the earlier one gets it.
 void GrRDBPageSliceCache::MoveEntries(const Move& move) {
-    std::vector<std::optional<int32_t>> places;
-    for (auto& [index, entry] : entries_) places.push_back(move(index, entry));
+    std::vector<int32_t> places;
+    bool isChanged = false;
+    for (auto& [index, entry] : entries_) {
+        places.push_back(move(index, entry));
+        isChanged |= std::max(places.back(), -1) != std::max(index, -1);
+    }
+    if (!isChanged) return;
 
     Entries before = std::exchange(entries_, {});
     std::vector<GrRDBPageSliceEntry> removed;
     loaded_.clear();
     knownPages_.clear();
-    auto place = places.begin();
-    for (auto& [index, entry] : before) {
-        const std::optional<int32_t> to = *place++;
-        if (!to || entries_.contains(*to)) {
+    int32_t lowest = std::min(before.begin()->first, 0);
+    for (int32_t to : places) {
+        auto moved = before.extract(before.begin());
+        GrRDBPageSliceEntry& entry = moved.mapped();
+        if (to >= 0 && !entries_.contains(to)) {
+            if (entry.slice) entry.slice->SetPageIndex(to);
+            moved.key() = to;
+        } else if (!entry.page.IsSet() || entry.page.IsDead()) {
             removed.push_back(std::move(entry));
             continue;
+        } else if (moved.key() >= 0) {
+            moved.key() = --lowest;
         }
-        if (entry.slice) {
-            entry.slice->SetPageIndex(*to);
-            loaded_.insert(*to);
-        }
+        if (entry.slice) loaded_.insert(moved.key());
         knownPages_.insert(entry.page);
-        entries_.emplace_hint(entries_.end(), *to, std::move(entry));
+        entries_.insert(entries_.end(), std::move(moved));
     }
-
-    std::vector<int32_t> positions;
-    for (GrRDBPageSliceEntry& entry : removed) {
-        if (entry.page.IsSet() && !entry.page.IsDead()) SetAside(entry);
-        if (entry.storedPosition >= 0) positions.push_back(entry.storedPosition);
-    }
-    RemoveStored(std::move(positions));
-    // Those who hold such a slice would hold its page beyond the document's end.
-    for (const GrRDBPageSliceEntry& entry : removed) {
-        if (entry.slice && entry.slice->GetRefCount() > 1) entry.slice->UpdatePage(nullptr);
-    }
+    for (GrRDBPageSliceEntry& entry : removed) Remove(entry);
 }
 
-// Those who hold the slice keep one that the database knows no more.
-void GrRDBPageSliceCache::SetAside(GrRDBPageSliceEntry& entry) {
-    GrRDBPageSliceEntry kept = entry;
-    const GSharedObject<GrRDBSlicePage> slice = std::exchange(kept.slice, nullptr);
-    const GAObject stored = slice ? slice->WriteToPDF(GetStored().GetDoc()) : stored_.Get(entry.storedPosition);
-    if (slice) {
-        kept.showsEdits |= slice->ShowsEdits();
-        kept.storedPageIndex = slice->GetPageIndex();
-    }
-    setAside_.insert_or_assign(entry.page, std::pair(kept, stored));
-}
-
-void GrRDBPageSliceCache::BringBack(const FindPlace& findPlace) {
-    for (auto gone = setAside_.begin(); gone != setAside_.end();) {
-        const int32_t place = findPlace(gone->first);
-        if (place < 0 || entries_.contains(place)) {
-            ++gone;
-            continue;
-        }
-        auto& [entry, stored] = gone->second;
-        entry.storedPosition = GetStored().GetCount();
-        stored_.Append(stored);
-        knownPages_.insert(entry.page);
-        entries_.emplace(place, entry);
-        gone = setAside_.erase(gone);
-    }
-}
-
-void GrRDBPageSliceCache::RemoveStored(std::vector<int32_t> positions) {
-    std::ranges::sort(positions);
-    for (auto position = positions.rbegin(); position != positions.rend(); ++position) stored_.Remove(*position);
-    for (auto& [index, entry] : entries_) {
-        entry.storedPosition -= int32_t(std::ranges::lower_bound(positions, entry.storedPosition) - positions.begin());
-    }
+// Those who hold the slice would hold its page beyond the document's end.
+void GrRDBPageSliceCache::Remove(GrRDBPageSliceEntry& entry) {
+    if (entry.storedPosition >= 0) stored_.Put(entry.storedPosition, GANull());
+    if (entry.slice && entry.slice->GetRefCount() > 1) entry.slice->UpdatePage(nullptr);
 }
 
 void GrRDBPageSliceCache::InsertPages(int32_t first, int32_t last) {
     const int64_t count = std::max<int64_t>(int64_t{last} - first + 1, 0);
     MoveEntries([=](int32_t index, GrRDBPageSliceEntry&) { return index >= first ? GToInt32(index + count) : index; });
-    FindPages();
 }
 
 void GrRDBPageSliceCache::DeletePages(int32_t first, int32_t last) {
     const int64_t count = std::max<int64_t>(int64_t{last} - first + 1, 0);
-    MoveEntries([=](int32_t index, GrRDBPageSliceEntry&) -> std::optional<int32_t> {
-        if (index >= first && index <= last) return std::nullopt;
+    MoveEntries([=](int32_t index, GrRDBPageSliceEntry&) {
+        if (index >= first && index <= last) return -1;
         return index > last ? GToInt32(index - count) : index;
     });
-    FindPages();
 }
 
-// A broken tree may have one dictionary at several places. Mending it gives the later ones copies, and leaves them
-// where they are. In a tree that can't be read nothing moves.
+// Mending a tree that has one page at several places gives the later ones copies, and leaves them where they are. In a
+// tree that can't be read nothing moves.
 void GrRDBPageSliceCache::FollowPageTree() {
     if (entries_.empty() || !owner_.GetDocument().IsSet()) return;
     try {
         GOPagePlaces places(owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages")));
-        std::unordered_set<GAObject, GAObjectIdentityHash> met;
-        int32_t distance = 0;
-        MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) -> std::optional<int32_t> {
-            if (!entry.page.IsSet() || entry.page.IsDead() || !met.insert(entry.page).second) {
-                entry.page = places.Get(index);
-                return entry.page.IsSet() ? std::optional(index) : std::nullopt;
+        MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) {
+            const GADict here = places.Get(index);
+            if (entry.page.IsSet() && !entry.page.IsDead()) {
+                if (here == entry.page) return index;
+                const int32_t place = places.Find(entry.page);
+                const auto there = entries_.find(place);
+                if (place < 0 || there == entries_.end() || there->second.page != entry.page) return place;
             }
-            const int32_t place = places.Find(entry.page);
-            if (place < 0) return std::nullopt;
-            // Pages move in runs, so those behind one that has moved need no second look.
-            if (place - index != distance && places.Get(index) == entry.page) return index;
-            distance = place - index;
-            return place;
+            knownPages_.insert(entry.page = here);
+            return here.IsSet() ? index : -1;
         });
     } catch (const GAException&) {
     }
@@ -387,21 +342,15 @@ bool GrRDBPageSliceCache::IsOurs(const GADoc& doc) const {
 }
 
 void GrRDBPageSliceCache::OnMessage(int32_t, const GADocDeletePagesMessage& message) {
-    if (IsOurs(message.doc)) DeletePages(message.firstPage, message.lastPage);
+    if (IsOurs(message.doc)) FollowPageTree();
 }
 
 void GrRDBPageSliceCache::OnMessage(int32_t, const GADocInsertPagesMessage& message) {
     if (IsOurs(message.doc)) FollowPageTree();
 }
 
-void GrRDBPageSliceCache::OnMessage(int32_t id, const GPair<GODocument*, long>& message) {
-    GODocument& document = *message.first;
-    if (!IsOurs(document.GetGADoc())) return;
-    FollowPageTree();
-    if (id != GOSignalDidInsertPage || setAside_.empty()) return;
-    const int32_t place = document.ToPDFIndex(GToInt32(message.second));
-    const GSharedObject<GOPage> inserted = document.LoadPage(place);
-    BringBack([&](const GADict& page) { return inserted && inserted->GetPageDict() == page ? place : -1; });
+void GrRDBPageSliceCache::OnMessage(int32_t, const GPair<GODocument*, long>& message) {
+    if (IsOurs(message.first->GetGADoc())) FollowPageTree();
 }
 
 void GrRDBPageSliceCache::OnMessage(int32_t, const GSharedObject<GOPage>& page) {
@@ -414,12 +363,8 @@ void GrRDBPageSliceCache::OnMessage(int32_t, GODocument* const& document) {
     });
 }
 
-void GrRDBPageSliceCache::OnMessage(int32_t id, const GADoc& doc) {
+void GrRDBPageSliceCache::OnMessage(int32_t, const GADoc& doc) {
     if (!IsOurs(doc)) return;
     FollowPageTree();
-    if (id != GASignalReleaseCaches && !setAside_.empty()) {
-        GOPagePlaces places(doc.GetCatalog().GetDict(GNameKey("Pages")));
-        BringBack([&](const GADict& page) { return places.Find(page); });
-    }
     streamHashes_.clear();
 }

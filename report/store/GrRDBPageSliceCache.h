@@ -23,6 +23,7 @@ struct GrRDBPageSliceEntry {
     GADict page;                          // not set without a document
     bool isDoubtful = false;              // the page may show something else than the findings say
     bool showsEdits = false;              // GrRDBSlicePage::ShowsEdits, while that is only stored
+    int32_t savedPlace = -1;              // where the file has the page; negative for a new one
     int32_t storedPosition = -1;
     // What the stored copy was made of.
     int32_t storedPageIndex = -1;
@@ -36,9 +37,9 @@ struct GrRDBPageSliceEntry {
 // else holds the page, when the page changes, and before its document is saved, undone or destroyed.
 //
 // Places: an entry knows its page's dictionary, and after every change of the page tree it moves to where that stands
-// now. So index maps, undo and mended trees need no arithmetic. The entries of pages that are gone are set aside: an
-// undo, or whoever moves a page, may bring these back. When the document closes, every page is again where the file has
-// it.
+// now. So index maps, undo and mended trees need no arithmetic. The entries of pages that are in no place wait at
+// negative ones: an undo, or whoever moves a page, may bring it back. When the document closes, every page is again
+// where the file has it.
 //
 // Contents: pages may have changed since their findings were made, when the document was closed, or saved without the
 // edits that were checked. They are compared when somebody asks for their slices.
@@ -54,12 +55,12 @@ class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
     explicit GrRDBPageSliceCache(GrRDBSliceDoc& owner);
     ~GrRDBPageSliceCache() override;
 
-    // Null when nothing is known of the page.
+    // Null when nothing is known of the page, or there is no such place.
     GSharedObject<GrRDBSlicePage> Get(int32_t pageIndex);
     GSharedObject<GrRDBSlicePage> GetOrCreate(GOPage& page);
     // See GrRDBSlicePage; does nothing for a page without a slice.
     void EndWalk(GOPage& page, bool isParsed);
-    // Ascending.
+    // Of the pages that have a place; ascending.
     std::vector<int32_t> GetPageIndices();
     size_t GetLoadedCount() const { return loaded_.size(); }
 
@@ -100,31 +101,26 @@ class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
     bool IsOurs(const GADoc& doc) const;
     GSharedObject<GrRDBSlicePage> FindBase(int32_t pageIndex) const;
     GSharedObject<GrRDBSlicePage> GetLoaded(int32_t pageIndex);
-    GSharedObject<GrRDBSlicePage> Create(GOPage& page);
+    GSharedObject<GrRDBSlicePage> Create(GOPage& page, int32_t pageIndex);
+    // The index of the page's entry, or the one that a new entry gets.
+    int32_t FindIndex(const GOPage& page) const;
     bool Has(GOPage& page);
     void Unload(int32_t pageIndex);
     void ReleasePages(const std::function<bool(GrRDBSlicePage&)>& shallRelease);
 
     void FindPages();
-    void RememberPlaces();
     void FollowPageTree();
-    // Answers the place that a page has again, or a negative one.
-    using FindPlace = std::function<int32_t(const GADict&)>;
-    void BringBack(const FindPlace& findPlace);
-    // Answers an entry's new index, or nothing to remove it.
-    using Move = std::function<std::optional<int32_t>(int32_t, GrRDBPageSliceEntry&)>;
+    // Answers an entry's new index. One that gets none waits at a negative one, or goes when it has no page.
+    using Move = std::function<int32_t(int32_t, GrRDBPageSliceEntry&)>;
     void MoveEntries(const Move& move);
-    void SetAside(GrRDBPageSliceEntry& entry);
+    void Remove(GrRDBPageSliceEntry& entry);
     GAArray& GetStored();
-    void RemoveStored(std::vector<int32_t> positions);
 
     GrRDBSliceDoc& owner_;
     Entries entries_;
     std::set<int32_t> loaded_;
     std::unordered_set<GAObject, GAObjectIdentityHash> knownPages_;
-    // Of pages that are gone: the entries, without their slices, and these as they are stored.
-    std::unordered_map<GADict, std::pair<GrRDBPageSliceEntry, GAObject>, GAObjectIdentityHash> setAside_;
-    // Where the file has its pages.
+    // Where the file has its pages; of one that it lists several times, the first place.
     std::unordered_map<GADict, int32_t, GAObjectIdentityHash> savedPlaces_;
     GAArray stored_;
     GOStreamHashes streamHashes_;

@@ -282,6 +282,22 @@ TEST_F(GrReportDatabaseTest, FindingsStayWithTheirPagesWhateverBecomesOfTheDocum
     EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 2}, {1, 0}, {2, 3}}));
 }
 
+// The tree lists its first page twice, and counts one that is missing.
+TEST_F(GrReportDatabaseTest, FindingsStayWithTheirPagesInADamagedTree) {
+    std::string text = GrMakePagesText(
+        12, [](int32_t i) { return std::to_string(0.001 * (i + 1)) + " w 0 0 m 9 9 l S"; }, "/ID [(a) (b)]");
+    const std::string kids = "[4 0 R 7 0 R 10 0 R ";
+    text.replace(text.find(kids), kids.size(), "[4 0 R 4 0 R 99 0 R ");
+    const GTestFile file(GMakeTestPdf(text));
+    GODocument document(file.GetPath());
+    for (int32_t index : {1, 10}) check_.CheckPage(database_, *document.GetPage(index));
+    GrRDBSliceDoc& slice = database_.GetSliceDoc(document.GetGADoc());
+    for (const GADoc& bound : {document.GetGADoc(), GADoc(), document.GetGADoc()}) {
+        slice.SetDocument(bound);
+        EXPECT_EQ(GetOrigins(slice), (Origins{{1, 0}, {10, 10}}));
+    }
+}
+
 TEST_F(GrReportDatabaseTest, ACheckThatFindsNothingTakesEarlierFindingsBack) {
     GTestDocument document(GMakePageText("0.1 w 0 0 m 9 9 l S 0.2 w 0 0 m 8 8 l S"));
     const GSharedObject<GOPage> page = document->GetPage(0);
@@ -326,7 +342,8 @@ TEST_F(GrReportDatabaseTest, AnotherContentAtThePlaceOfAPageHasNoFindings) {
     std::ofstream(file.GetSystemPath()) << makeFile("0.2");
     GODocument document(file.GetPath());
     EXPECT_EQ(GrCountFindings(slice), 1);
-    EXPECT_EQ(GrCountFindings(database_.GetSliceDoc(document.GetGADoc())), 0);
+    EXPECT_THAT(GrPrint(GrTestTarget().Write(database_.GetSliceDoc(document.GetGADoc()))),
+                testing::Not(HasSubstr("/LoggedVariables")));
 }
 
 TEST_F(GrReportDatabaseTest, ABaseCarriesOverToUnchangedPagesOnly) {
