@@ -18,6 +18,7 @@
 #include "renderer/inks/GprProfileCache.h"
 #include "renderer/painting/GprObjectBlender.h"
 #include "visitors/GOVGatherColorInfo.h"
+#include "visitors/GOVisitGuard.h"
 
 namespace {
 
@@ -155,7 +156,11 @@ void GprRenderedImage::RenderBand(int64_t index) {
 
     tools_.nestedForms = 0;
     GprObjectBlender blender(matrix_, area, page, tools_);
-    page_->Accept(blender);
+    {
+        // Damage of the content was told when the colours were gathered. It ends no picture.
+        const GOProcessingScope scope(*page_);
+        GOGuardVisit(blender, [&] { page_->GetContent()->Accept(blender); });
+    }
     NoteSpentBudget();
     std::unique_ptr<GprRaster> painted = blender.TakeRaster();
     if (!painted) painted = std::make_unique<GprRaster>(area, page);

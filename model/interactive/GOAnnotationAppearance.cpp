@@ -42,7 +42,8 @@ GOContent* GOAnnotationAppearance::GetContent() {
     GArray<GAStream> streams;
     streams.Append(stream_);
     content_ = std::make_unique<GOAppearanceContent>(this);
-    GOContentParser().Parse(streams, *GetResourceManager(), *content_);
+    GOParseToKeep(content_,
+                  [&](GOContent& content) { GOContentParser().Parse(streams, *GetResourceManager(), content); });
     return content_.get();
 }
 
@@ -94,7 +95,7 @@ GMatrix GOAnnotationAppearance::GetContentMatrix() const {
 void GOAnnotationAppearance::Accept(GOVisitor& visitor) {
     if (!visitor.GetProcessingStrategy().WantsClass(GOType::AppearanceContent)) return;
     // What was parsed before a failure is visited all the same.
-    GOGuardVisit(visitor, [&] { GetContent(); });
+    GOGuardVisit(visitor, [&] { GetContent()->ThrowFailure(); });
     if (content_) content_->Accept(visitor);
 }
 

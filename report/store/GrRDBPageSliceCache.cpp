@@ -88,8 +88,8 @@ bool GrRDBPageSliceCache::Has(GOPage& page) {
     return entries_.contains(FindIndex(page));
 }
 
-void GrRDBPageSliceCache::EndWalk(GOPage& page, bool isParsed) {
-    if (Has(page)) GetOrCreate(page)->EndWalk(isParsed);
+void GrRDBPageSliceCache::EndWalk(GOPage& page) {
+    if (Has(page)) GetOrCreate(page)->EndWalk();
 }
 
 // This runs for every value that is logged.

@@ -59,7 +59,7 @@ class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
     GSharedObject<GrRDBSlicePage> Get(int32_t pageIndex);
     GSharedObject<GrRDBSlicePage> GetOrCreate(GOPage& page);
     // See GrRDBSlicePage; does nothing for a page without a slice.
-    void EndWalk(GOPage& page, bool isParsed);
+    void EndWalk(GOPage& page);
     // Of the pages that have a place; ascending.
     std::vector<int32_t> GetPageIndices();
     size_t GetLoadedCount() const { return loaded_.size(); }

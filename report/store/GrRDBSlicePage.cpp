@@ -58,8 +58,7 @@ void GrRDBSlicePage::SetPageIndex(int32_t index) {
     ++revision_;
 }
 
-// Signing parses all forms, and a form tells of a failure only once. So a page isn't signed ahead of a walk, which
-// would miss those failures.
+// Signing parses the page. So a page isn't signed during a walk, which may hand the content on without keeping it.
 bool GrRDBSlicePage::IsBeingWalked() const {
     return page_ && page_ == GOProcessingContext::GetCurrentPage();
 }
@@ -159,9 +158,9 @@ void GrRDBSlicePage::UpdatePage(GOPage* page) {
     }
 }
 
-void GrRDBSlicePage::EndWalk(bool isParsed) {
+void GrRDBSlicePage::EndWalk() {
     if (HasChangedSinceSigning()) isStale_ = true;
-    if (isParsed) Finish();
+    if (page_ && page_->GetParsedContent()) Finish();
 }
 
 // IDs are resolved first: an object that was logged before and after an earlier finish is then one object again.

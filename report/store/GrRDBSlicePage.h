@@ -44,9 +44,9 @@ class GrRDBSlicePage : public GRefCount, public GrRecordCollectionParent {
     // being walked, when it is finished.
     void UpdatePage(GOPage* page);
     // A check has walked the page. Earlier findings for content that was changed since go, and what the check has found
-    // is finished before anybody can change the page. Without isParsed that waits for a later walk, since signing would
-    // parse what is yet to be visited.
-    void EndWalk(bool isParsed);
+    // is finished before anybody can change the page. That waits when the walk has kept no content, which signing would
+    // parse.
+    void EndWalk();
     // Resolves and cleans what was logged since the last time. False when there was nothing.
     bool Finish();
     // For an unbound slice: all findings go when this page shows something else than the one that they were found on.

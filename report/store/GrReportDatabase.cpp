@@ -3,7 +3,6 @@
 #include <ranges>
 
 #include "foundation/messages/GException.h"
-#include "model/content/processing/GOProcessingStrategy.h"
 #include "model/document/GODocument.h"
 #include "model/document/pages/GOPage.h"
 #include "platform/files/GPathName.h"
@@ -97,8 +96,7 @@ void GrReportDatabase::EndWalk(GOVisitor& visitor, GOPage& page) {
     auto* const check = dynamic_cast<GrDefaultLogging*>(&visitor);
     if (!check || !check->IsLogging()) return;
     GrRDBSliceDoc* const slice = FindSliceDoc(page.GetDocument().GetGADoc());
-    const bool isParsed = page.GetParsedContent() && visitor.GetProcessingStrategy().WantsClass(GOType::FormContent);
-    if (slice) slice->GetPageSlices().EndWalk(page, isParsed);
+    if (slice) slice->GetPageSlices().EndWalk(page);
 }
 
 void GrReportDatabase::LogFailure(GrDefaultLogging& logging, const GException& failure) {

@@ -389,6 +389,33 @@ TEST_F(GrReportDatabaseTest, ComparingAPageTakesNoFailureAwayFromTheCheck) {
     EXPECT_EQ(slice.FindPageSlice(0)->GetRecords().GetRecords().size(), 4u);
 }
 
+// Of the page, a form, a pattern and an annotation's appearance. What is drawn again is parsed once.
+TEST_F(GrReportDatabaseTest, EveryCheckTellsOfDamagedContents) {
+    const auto makeStream = [](int number, const char* entries) {
+        return std::to_string(number) + " 0 obj << /BBox [0 0 9 9] /Resources << >> /Length @ " + entries +
+               " >> stream\n/Missing gs\nendstream endobj\n";
+    };
+    GTestDocument document(R"(
+1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
+2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 4 0 R /Annots [5 0 R]
+           /Resources << /XObject << /F 6 0 R >> /Pattern << /P 7 0 R >> >> >> endobj
+4 0 obj << /Length @ >> stream
+/F Do /Missing gs /Pattern cs /P scn 0 0 9 9 re f
+endstream endobj
+5 0 obj << /Type /Annot /Subtype /Stamp /Rect [10 10 90 30] /AP << /N 8 0 R >> >> endobj
+)" + makeStream(6, "/Subtype /Form") +
+                           makeStream(7, "/PatternType 1 /PaintType 1 /TilingType 1 /XStep 9 /YStep 9") +
+                           makeStream(8, "/Subtype /Form") + "trailer << /Root 1 0 R >>");
+    GPrintPage(*document);
+    for (int i = 0; i < 2; ++i) {
+        GrReportDatabase database;
+        GrTestCheck check;
+        check.GetProcessingStrategy().AddWantedClasses(GOType::All);
+        EXPECT_EQ(GrCountFindings(check.CheckDocument(database, *document), GrRecordType::kFailure), 4);
+    }
+}
+
 TEST_F(GrReportDatabaseTest, ADamagedReportAddsNoSlice) {
     const std::string info = "/FileInfo << /OrigDocPath (x) /OrigDocID [() ()] >> ";
     const std::pair<std::string, int32_t> cases[] = {

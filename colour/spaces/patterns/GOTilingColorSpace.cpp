@@ -70,7 +70,7 @@ void GOTilingColorSpace::Accept(GOVisitor& visitor) {
     GOGuardVisit(visitor, [&] { visitor.VisitColorSpace(*this); });
     if (visitor.GetProcessingStrategy().WantsClass(GOType::TilingPatternContent)) {
         // What was parsed before a failure is visited all the same.
-        GOGuardVisit(visitor, [&] { GetContent(); });
+        GOGuardVisit(visitor, [&] { GetContent()->ThrowFailure(); });
         if (content_) GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
     }
     GOGuardVisit(visitor, [&] {
@@ -132,7 +132,8 @@ GOContent* GOTilingColorSpace::GetContent() {
         const GArray<GAStream> streams{GetPDFObject().ToStream()};
         GOPage* page = GOProcessingContext::GetCurrentPage();
         GetResourceManager()->SetParent(page ? page->GetResourceManager() : nullptr);
-        GOContentParser().Parse(streams, *GetResourceManager(), *content_);
+        GOParseToKeep(content_,
+                      [&](GOContent& content) { GOContentParser().Parse(streams, *GetResourceManager(), content); });
         parsed_ = true;
     }
     return content_.get();

@@ -20,6 +20,7 @@ GOContent::GOContent(const GOContent& source, GOCloneStrategy& strategy)
       owner_(nullptr),
       changed_(source.changed_),
       complete_(source.complete_),
+      failure_(source.failure_),
       nextID_(source.nextID_) {
     const GOMarkedContentCopies sequences(strategy);
     children_.Reserve(source.GetCount());

@@ -2,7 +2,9 @@
 
 #include <bitset>
 #include <cstdint>
+#include <exception>
 #include <memory>
+#include <utility>
 
 #include "foundation/containers/GArray.h"
 #include "foundation/geometry/GMatrix.h"
@@ -67,7 +69,15 @@ class GOContent : public GOObject {
 
     // False while a content is parsed, and for ever when that failed: it is never written back then.
     bool IsComplete() const { return complete_; }
-    void SetComplete(bool complete) { complete_ = complete; }
+    void SetComplete(bool complete) {
+        complete_ = complete;
+        if (complete) failure_ = nullptr;
+    }
+    // What parsing failed with. It is done once, so whoever leads a visitor to the content throws it again.
+    void SetFailure(std::exception_ptr failure) { failure_ = std::move(failure); }
+    void ThrowFailure() const {
+        if (failure_) std::rethrow_exception(failure_);
+    }
 
     GOContainer* GetOwner() const { return owner_; }
     // The page that shows the content, directly or in forms; may be null.
@@ -108,6 +118,7 @@ class GOContent : public GOObject {
     bool changed_ = false;
     bool tracking_ = true;
     bool complete_ = true;
+    std::exception_ptr failure_;
     int32_t nextID_ = 1;
     std::bitset<8> warnings_;
 };

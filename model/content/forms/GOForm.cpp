@@ -97,8 +97,8 @@ void GOForm::AcceptContent(GOVisitor& visitor) {
         return;
     }
     // What was parsed before a failure is visited all the same.
-    GOGuardVisit(visitor, [&] { GetContent(); });
-    GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
+    GOGuardVisit(visitor, [&] { GetContent()->ThrowFailure(); });
+    if (content_) GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
 }
 
 bool GOForm::MayBeEntered() {
@@ -130,7 +130,7 @@ bool GOForm::IsNestedTooDeeply() {
 GOContent* GOForm::GetContent() {
     if (!content_) {
         content_ = std::make_unique<GOFormContent>(this);
-        ParseInto(*content_);
+        GOParseToKeep(content_, [this](GOContent& content) { ParseInto(content); });
     }
     return content_.get();
 }

@@ -54,7 +54,7 @@ GOContentParser::~GOContentParser() = default;
 
 GOContentParser::Level::Level(const GOGraphicsState& initial) : state(initial) {}
 
-void GOContentParser::Parse(const GArray<GAStream>& streams, GOResourceManager& resources, GOContent& content) {
+void GOContentParser::Parse(const GArray<GAStream>& streams, GOResourceManager& resources, GOContent& content) try {
     resources_ = &resources;
     content_ = &content;
     streaming_ = content.IsKindOf(GOType::ProcessOnceContent);
@@ -80,6 +80,9 @@ void GOContentParser::Parse(const GArray<GAStream>& streams, GOResourceManager& 
     ReadTokens(text);
     if (failure_) std::rethrow_exception(failure_);
     content.SetComplete(!lexer.IsDamaged() && !wasStateLost_);
+} catch (const GException&) {
+    content.SetFailure(std::current_exception());
+    throw;
 }
 
 static bool BeginsText(GOToken token) {

@@ -8,6 +8,7 @@
 #include "foundation/containers/GArray.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/memory/GRefCount.h"
+#include "foundation/messages/GException.h"
 #include "model/content/parsing/GOContentLexer.h"
 #include "model/content/parsing/GOOperandStack.h"
 #include "model/content/parsing/GOPathBuilder.h"
@@ -142,3 +143,18 @@ class GOContentParser {
     GOPathBuilder path_;
     int32_t pendingClip_ = 0;
 };
+
+// For owners that keep what they parse into: it is theirs from the start, since a pattern may paint with itself. After
+// a cancel or without memory they have none, and parse again when they are asked again.
+template <class Content, class Parse>
+void GOParseToKeep(std::unique_ptr<Content>& content, Parse&& parse) {
+    try {
+        parse(*content);
+    } catch (const GAbortException&) {
+        content.reset();
+        throw;
+    } catch (const GMemoryException&) {
+        content.reset();
+        throw;
+    }
+}

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/signals/GProgress.h"
 #include "model/content/elements/GOContent.h"
 #include "model/document/GTestDocument.h"
 
@@ -84,6 +85,16 @@ TEST(ContentParserTest, PassesOverWhatFails) {
         EXPECT_NE(tree.find(": 0 0 1 1 re\n"), std::string::npos) << bad;
         EXPECT_NE(tree.find(": 0 0 2 2 re\n"), std::string::npos) << bad;
     }
+}
+
+TEST(ContentParserTest, ParsesAgainAfterACancel) {
+    std::string content;
+    for (int i = 0; i < 1500; ++i) content += "0 0 1 1 re f ";
+    GTestDocument document(GMakePageText(content));
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    static_cast<GDefaultProgressCenter&>(*GProgressCenter::GetGlobal()).RequestAbort();
+    EXPECT_THROW(page->GetContent(), GAbortException);
+    EXPECT_EQ(page->GetContent()->GetCount(), 1500);
 }
 
 TEST(ContentParserTest, FindsTheEndOfInlineImages) {

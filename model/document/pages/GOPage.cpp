@@ -230,7 +230,7 @@ void GOPage::AcceptContent(GOVisitor& visitor) {
         GOGuardVisit(visitor, [&] { StreamContentOnce(visitor); });
         return;
     }
-    GOGuardVisit(visitor, [&] { GetContent(); });
+    GOGuardVisit(visitor, [&] { GetContent()->ThrowFailure(); });
     if (content_) GOGuardVisit(visitor, [&] { content_->Accept(visitor); });
 }
 
@@ -263,7 +263,9 @@ GOContent* GOPage::GetContent() {
     GArray<GAStream> streams;
     CollectContentStreams(streams);
     content_ = std::make_unique<GOPageContent>(this);
-    if (!streams.IsEmpty()) GOContentParser().Parse(streams, *GetResourceManager(), *content_);
+    if (streams.IsEmpty()) return content_.get();
+    GOParseToKeep(content_,
+                  [&](GOContent& content) { GOContentParser().Parse(streams, *GetResourceManager(), content); });
     return content_.get();
 }
 
