@@ -6,9 +6,23 @@
 #include "model/document/GOObjectFactory.h"
 #include "pdf/objects/document/GADocMessages.h"
 #include "pdf/objects/values/GAStream.h"
+#include "pdf/objects/walks/GAEquivalenceStrategy.h"
 #include "pdf/objects/walks/GAHashingStrategy.h"
 #include "report/store/GrReadStep.h"
 #include "report/store/GrReportDatabase.h"
+
+namespace {
+
+// The data tell. The entry of an encrypted stream counts other bytes than that of its copy.
+class SameButForLength : public GADeepEquivalenceStrategy {
+  public:
+    bool ShouldCompareEntry(GNameKey key, const GAObject&) override { return key != length_; }
+
+  private:
+    const GNameKey length_{"Length"};
+};
+
+}  // namespace
 
 GrCopies::GrCopies(GrReportDatabase& database) : database_(database) {
     for (int32_t id : {GASignalReleaseCaches, GASignalDidUndo, GASignalDidRedo}) Subscribe(id);
@@ -90,7 +104,8 @@ GSharedObject<GOResource> GrCopies::FindOrCopy(GOResource& resource) {
     const GAObject object = resource.GetPDFObject();
     const int32_t hash = GACachingHashingStrategy(kHashedDepth).Hash(object);
     for (auto [known, end] = keptByHash_.equal_range(hash); known != end; ++known) {
-        if (known->second->GetPDFObject().IsEquivalent(object)) return known->second;
+        SameButForLength strategy;
+        if (known->second->GetPDFObject().GetImp()->IsEquivalent(object, strategy)) return known->second;
         GrReadStep::SpendCollision();
     }
     const GAObject copy = CopyInto(GetDocument(), object);

@@ -346,6 +346,15 @@ TEST_F(GrReportDatabaseTest, AnotherContentAtThePlaceOfAPageHasNoFindings) {
                 testing::Not(HasSubstr("/LoggedVariables")));
 }
 
+TEST_F(GrReportDatabaseTest, ColorSpacesOfAnEncryptedDocumentAreKnownAgain) {
+    const GTestFile plain(GMakeTestPdf(kTwoPages)), encrypted("");
+    const std::string command = "qpdf --encrypt '' o 128 --use-aes=y -- ";
+    ASSERT_EQ(std::system((command + plain.GetSystemPath() + " " + encrypted.GetSystemPath()).c_str()), 0);
+    Check(encrypted, database_);
+    const GSharedObject<GrRDBSlicePage> page = Check(encrypted, database_).FindPageSlice(1);
+    EXPECT_EQ(GrFindRecord(page->GetRecords())->GetValues(GNameKey("Space")).size(), 1u);
+}
+
 TEST_F(GrReportDatabaseTest, ABaseCarriesOverToUnchangedPagesOnly) {
     const auto makeFile = [](const char* secondColor) {
         return GMakeTestPdf(GrMakePagesText(
