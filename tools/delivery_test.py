@@ -7,15 +7,15 @@ holds the shared libraries of the package that a host installs for the agent, an
 delivery_test.py FOLDER: the folder is that of the release build.
 """
 
+import ctypes
 import os
-import random
 import re
 import shutil
 import signal
+import struct
 import subprocess
 import sys
 import tempfile
-import time
 import unittest
 from pathlib import Path
 
@@ -56,6 +56,36 @@ def install_libraries(root):
     for file in filter(re.compile(r".*/(lib|ld-)[^/]*\.so[.0-9]*$").match, set(files.stdout.splitlines())):
         (root / file[1:]).parent.mkdir(parents=True, exist_ok=True)
         shutil.copy(file, root / file[1:])
+
+
+# What hardened services may not call: systemd's groups @privileged and @resources.
+FORBIDDEN = """
+    acct adjtimex bpf capset chown chroot clock_adjtime clock_settime delete_module fanotify_init fanotify_mark fchown
+    fchownat finit_module init_module ioperm iopl ioprio_set kexec_file_load kexec_load lchown mbind migrate_pages
+    move_pages open_by_handle_at pivot_root quotactl reboot sched_setaffinity sched_setattr sched_setparam
+    sched_setscheduler set_mempolicy setdomainname setfsuid setgroups sethostname setpriority setresuid setreuid
+    setrlimit settimeofday setuid swapoff swapon vhangup
+""".split()
+
+
+def make_sandbox(*allowed):
+    """A step for subprocess: what it starts is ended by the first forbidden call."""
+    source = "#include <sys/syscall.h>\n" + "".join(f"number SYS_{name}\n" for name in FORBIDDEN if name not in allowed)
+    numbers = subprocess.run(["c++", "-E", "-P", "-"], input=source, capture_output=True, text=True, check=True).stdout
+    load, compare, answer, end, allow = 0x20, 0x15, 0x06, 0x80000000, 0x7fff0000
+    steps = [(load, 0, 0, 0)]
+    for number in re.findall(r"number\s+(\d+)", numbers):
+        steps += (compare, 0, 1, int(number)), (answer, 0, 0, end)
+    steps.append((answer, 0, 0, allow))
+    code = b"".join(struct.pack("HBBI", *step) for step in steps)
+
+    def enter():
+        buffer = ctypes.create_string_buffer(code)
+        filter = struct.pack("HP", len(steps), ctypes.addressof(buffer))
+        prctl, no_new_privileges, seccomp, filtered = ctypes.CDLL(None).prctl, 38, 22, 2
+        if prctl(no_new_privileges, 1, 0, 0, 0) or prctl(seccomp, filtered, filter, 0, 0):
+            raise OSError("no sandbox")
+    return enter
 
 
 class Delivery(unittest.TestCase):
@@ -116,26 +146,36 @@ exec unshare --map-root-user --mount sh -c 'mount --bind /dev/shm {cls.scratch}/
         self.assertEqual(run.returncode, 1)
         self.assertIn("/Resources is missing", run.stdout)
 
-    def test_leaves_one_whole_thumbnail_whenever_it_is_killed(self):
-        folder = self.scratch / "killed"
-        command = self.get_command("killed/out.jpg")[1:]
+    def test_leaves_a_whole_thumbnail_whenever_a_signal_ends_it(self):
+        folder, trace = self.scratch / "ended", self.scratch / "calls"
         folder.mkdir()
-        begin = time.monotonic()
-        subprocess.run(command, stdout=subprocess.DEVNULL, check=True)
-        duration = time.monotonic() - begin
-        picture = (folder / "out.jpg").read_bytes()
-        for _ in range(200):
-            (folder / "out.jpg").write_bytes(b"old")
-            run = subprocess.Popen(command, stdout=subprocess.DEVNULL)
-            time.sleep(random.uniform(0, duration))
-            run.send_signal(random.choice((signal.SIGTERM, signal.SIGKILL)))
-            run.wait()
-            # What the last steps are left to may still be at them.
-            end = time.monotonic() + 5
-            while os.listdir(folder) != ["out.jpg"] and time.monotonic() < end:
-                time.sleep(0.001)
-            self.assertEqual(os.listdir(folder), ["out.jpg"])
-            self.assertIn((folder / "out.jpg").read_bytes(), (b"old", picture))
+        output = folder / "out.jpg"
+        command = self.get_command(output)[1:]
+
+        def run_over(old, *how):
+            output.unlink(missing_ok=True)
+            if old:
+                output.write_bytes(old)
+            subprocess.run(["strace", "-o", trace, *how, *command], capture_output=True)
+            return {path.name: path.read_bytes() for path in folder.iterdir()}
+
+        picture = run_over(b"")["out.jpg"]
+        for old in b"", b"old" * 3000:
+            run_over(old)
+            calls = re.findall(r"^(\w+)\(", trace.read_text(), re.M)[:-1]
+            # The last of them write the picture.
+            for i in range(len(calls) - 20, len(calls)):
+                for name in "SIGTERM", "SIGKILL":
+                    left = run_over(old, "-e", f"inject={calls[i]}:signal={name}:when={calls[:i + 1].count(calls[i])}")
+                    shown = left.get("out.jpg", b"")
+                    with self.subTest(call=calls[i], signal=name, old=old[:3], shown=shown[:3]):
+                        self.assertLessEqual(set(left), {"out.jpg"})
+                        if name == "SIGTERM":
+                            self.assertIn(left, ({"out.jpg": old} if old else {}, {"out.jpg": picture}))
+                        elif old:  # more may follow, which viewers pass over
+                            self.assertTrue(shown.startswith((old, picture)))
+                        else:
+                            self.assertIn(shown, (b"", picture))
 
     @unittest.skipIf(os.geteuid(), "only root can act for other users")
     def test_leaves_files_to_their_owners(self):
@@ -157,6 +197,14 @@ exec unshare --map-root-user --mount sh -c 'mount --bind /dev/shm {cls.scratch}/
                 self.assertEqual((output.stat().st_uid, output.stat().st_mode & 0o7777), (owner, 0o666))
                 self.assertEqual(os.listdir(output.parent), ["out.jpg"])
 
+    def test_paints_in_a_sandbox(self):
+        sandbox = make_sandbox()
+        self.assertEqual(subprocess.run(["nice", "true"], preexec_fn=sandbox).returncode, -signal.SIGSYS)
+        command = self.get_command("sandbox.jpg")[1:]
+        for _ in "new", "old":
+            run = subprocess.run(command, preexec_fn=sandbox, capture_output=True, text=True)
+            self.assertEqual((run.returncode, run.stdout), (0, "Processing in.pdf\n"))
+
     def test_opens_one_font_and_nothing_of_the_build(self):
         self.make_thumbnail("strace", "-e", "trace=%file", "-o", self.scratch / "calls")
         calls = (self.scratch / "calls").read_text().splitlines()
@@ -169,12 +217,20 @@ exec unshare --map-root-user --mount sh -c 'mount --bind /dev/shm {cls.scratch}/
         self.assertIn("FT_Load_Glyph", names)
         self.assertEqual([name for name in names if name.startswith(("xmp_", "PKCS7_"))], [])
 
+    def relay_events(self, agent, **options):
+        test = [sys.executable, Path(__file__).parent / "analytics-agent/agent_test.py", BUILD, "-k", "test_delivers"]
+        environment = {**os.environ, "AGENT": str(agent), "TMPDIR": str(self.scratch)}
+        subprocess.run(test, env=environment, check=True, **options)
+
     def test_relays_events(self):
         agent = self.scratch / "agent"
         agent.write_text(f"#!/bin/sh\nexec {self.start} {self.folder}/analytics-agent\n")
         agent.chmod(0o755)
-        test = [sys.executable, Path(__file__).parent / "analytics-agent/agent_test.py", BUILD, "-k", "test_delivers"]
-        subprocess.run(test, env={**os.environ, "AGENT": agent, "TMPDIR": self.scratch}, check=True)
+        self.relay_events(agent)
+
+    def test_relays_events_in_a_sandbox(self):
+        # For root, SQLite gives new files the owner of its first one.
+        self.relay_events(self.folder / "analytics-agent", preexec_fn=make_sandbox("fchown"))
 
 
 if __name__ == "__main__":

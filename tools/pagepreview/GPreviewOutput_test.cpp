@@ -1,6 +1,8 @@
 // What becomes of the file that a thumbnail goes to.
 
 #include <fcntl.h>
+#include <sys/file.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
@@ -93,16 +95,38 @@ TEST_F(PreviewOutput, GoesToAPipeAndToAFileThatTheHostHasOpen) {
 
 TEST_F(PreviewOutput, StaysAsItWasWhenTheNewPictureFindsNoRoom) {
     WriteOld("out/file.jpg");
-    WriteOld("out/linked.jpg");
-    fs::create_hard_link(At("out/linked.jpg"), At("out/twin.jpg"));
+    Write("out/empty.jpg", "");
+    fs::create_symlink(At("out/new.jpg"), At("out/waiting.jpg"));
     const std::vector<std::string> names = GetOutputs();
-    const LimitOfFiles limit(picture_.size() / 2);
-    for (const char* name : {"out/file.jpg", "out/linked.jpg"}) {
-        EXPECT_EQ(Preview(input_, At(name)).code, 1);
-        EXPECT_EQ(Read(name), std::string(9000, 'x')) << name;
+    const std::string old = Read("out/file.jpg");
+    // The second time it ends in the midst of what is written.
+    for (const size_t size : {picture_.size() / 2, old.size() + picture_.size() / 2}) {
+        const LimitOfFiles limit(size);
+        EXPECT_EQ(Preview(input_, At("out/file.jpg")).code, 1);
+        EXPECT_EQ(Read("out/file.jpg"), old) << size;
     }
-    EXPECT_EQ(Preview(input_, At("out/new.jpg")).code, 1);
+    const LimitOfFiles limit(picture_.size() / 2);
+    for (const char* name : {"out/empty.jpg", "out/new.jpg", "out/waiting.jpg"}) {
+        EXPECT_EQ(Preview(input_, At(name)).code, 1) << name;
+        EXPECT_EQ(Read(name), "") << name;
+    }
     EXPECT_EQ(GetOutputs(), names);
+}
+
+// As by another run that made it and then found no room.
+TEST_F(PreviewOutput, IsMadeAgainWhenItIsRemovedMeanwhile) {
+    const int notes = inotify_init1(IN_CLOEXEC);
+    const int held = open(Write("out/new.jpg", "").c_str(), O_WRONLY | O_CLOEXEC);
+    ASSERT_EQ(flock(held, LOCK_EX), 0);
+    ASSERT_NE(inotify_add_watch(notes, At("out/new.jpg").c_str(), IN_OPEN), -1);
+    auto run = std::async(std::launch::async, [&] { return Preview(input_, At("out/new.jpg")).code; });
+    inotify_event note;
+    EXPECT_EQ(read(notes, &note, sizeof note), static_cast<ssize_t>(sizeof note));
+    fs::remove(At("out/new.jpg"));
+    close(held);
+    EXPECT_EQ(run.get(), 0);
+    EXPECT_EQ(Read("out/new.jpg"), picture_);
+    close(notes);
 }
 
 #ifndef G_POOL_IS_MALLOC  // the sanitizers reserve terabytes
@@ -124,10 +148,7 @@ TEST_F(PreviewOutput, IsWholeAfterRunsAtTheSameTime) {
         Write("b.pdf", GMakeTestPdf(GMakePageText("/None sh 0 1 0 rg 0 0 50 70 re f 9 9 9 9 re f")));
     ASSERT_EQ(Preview(other, At("expected.jpg")).code, 0);
     WriteOld("out/file.jpg");
-    WriteOld("out/linked.jpg");
-    fs::create_hard_link(At("out/linked.jpg"), At("out/twin.jpg"));
-    const std::vector<std::string> names = GetOutputs();
-    for (const char* name : {"out/file.jpg", "out/linked.jpg"}) {
+    for (const char* name : {"out/file.jpg", "out/new.jpg"}) {
         std::vector<std::future<int>> runs;
         for (int i = 0; i < 12; ++i) {
             runs.push_back(
@@ -136,5 +157,5 @@ TEST_F(PreviewOutput, IsWholeAfterRunsAtTheSameTime) {
         for (auto& run : runs) EXPECT_EQ(run.get(), 0);
         EXPECT_TRUE(Read(name) == picture_ || Read(name) == Read("expected.jpg")) << name;
     }
-    EXPECT_EQ(GetOutputs(), names);
+    EXPECT_EQ(GetOutputs(), (std::vector<std::string>{"out/file.jpg", "out/new.jpg"}));
 }
