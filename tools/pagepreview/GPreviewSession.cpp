@@ -21,6 +21,7 @@
 #include "foundation/messages/GException.h"
 #include "foundation/signals/GProgress.h"
 #include "model/resources/fonts/GOFontManager.h"
+#include "pdf/objects/document/GADocFactory.h"
 #include "platform/files/GFileSystem.h"
 #include "platform/files/GSpecialFolder.h"
 #include "renderer/GprModule.h"
@@ -144,6 +145,7 @@ GReadingTime::~GReadingTime() {
 GPreviewSession::GPreviewSession() {
     if (!GprInitialize()) throw std::runtime_error("the renderer could not be started");
     CheckResources();
+    GADocFactory::Get()->SetReadsOtherFiles(false);
     GOErrorReporter::Set(std::make_unique<GOErrorReporterConsole>());
     SetUpFonts();
     SetUpColor();

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "pdf/file/GTestPdf.h"
 #include "tools/pagepreview/TestPreview.h"
 
@@ -177,6 +179,22 @@ TEST_F(TestPreview, AFailureWhilePaintingKeepsWhatWasWritten) {
     const std::string path = Write("a.pdf", MakePage("/MediaBox [0 0 100 100]", "1 0 0 rg 0 0 50 100 re f /None sh"));
     const Result result = Preview(path, At("a.jpg"));
     EXPECT_EQ(GetSizeOfJPEG(Read("a.jpg")), std::make_pair(128, 128)) << result.output;
+}
+
+// Neighbours of a stranger's document are none of his business.
+TEST_F(TestPreview, AnotherFileIsNeverShown) {
+    const std::string path =
+        Write("a.pdf", MakePage("/MediaBox [0 0 100 100] /Resources << /XObject << /I 5 0 R >> >>",
+                                "100 0 0 100 0 0 cm /I Do\nendstream endobj\n"
+                                "5 0 obj << /Subtype /Image /Width 8 /Height 8 /BitsPerComponent 8 "
+                                "/ColorSpace /DeviceGray /F (b) /Length @ >> stream\n"));
+    std::set<std::string> pictures;
+    for (const char shade : {'\0', '\x80'}) {
+        Write("b", std::string(64, shade));
+        Preview(path, At("a.jpg"));
+        pictures.insert(Read("a.jpg"));
+    }
+    EXPECT_EQ(pictures.size(), 1u);
 }
 
 // A host may read the lines only when the program has ended, and a pipe holds 64 KB.

@@ -29,6 +29,11 @@ class GADocFactory {
     virtual GADoc OpenDocument(const GPathName& path, const GBuffer& password, bool writable) = 0;
     virtual void GetTempFolder(GPathName& out) = 0;
 
+    // A PDF may say that the data of a stream lie in another file of its folder, and so shows what the user keeps there
+    // to whoever gets its pictures or texts. A program that opens files from strangers for others forbids that first.
+    void SetReadsOtherFiles(bool reads) { readsOtherFiles_ = reads; }
+    bool ReadsOtherFiles() const { return readsOtherFiles_; }
+
     // Replaces list by the filters of a stream or inline image, in decoding order.
     static void GetFilters(const GADict& dict, GArray<GAFilter>& list);
     // Writes a list in encoding order into the filter entries. LZW and JBIG2 become Flate, as their data does in
@@ -46,6 +51,9 @@ class GADocFactory {
     static std::unique_ptr<GInStream> NewDecodeStream(std::unique_ptr<GInStream> source, const GArray<GAFilter>& list);
     // The list is in encoding order. The source must outlive the stream.
     static std::unique_ptr<GInStream> NewEncodeStream(GInStream& source, const GArray<GAFilter>& list);
+
+  private:
+    bool readsOtherFiles_ = true;
 };
 
 // By the parameters of a filter "Crypt", which may be unset: whether it leaves data as it is.

@@ -173,6 +173,9 @@ TEST(GAStreamNativeImp, ExternalDataStaysInTheFolder) {
                 EXPECT_THROW(stream.GetData(data), GAException) << names[i].first;
             }
         }
+        GADocFactory::Get()->SetReadsOtherFiles(false);
+        GBuffer data;
+        EXPECT_THROW(doc.GetImp()->GetObject(2).ToStream().GetData(data), GAException);
         doc.Close();
     }
     GATerminate();

@@ -7,6 +7,7 @@
 #include "foundation/encodings/GUTF8Encoding.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GADocFactory.h"
 #include "pdf/objects/values/GAValues.h"
 #include "platform/files/GFileInStream.h"
 #include "platform/system/PUNIXSystemException.h"
@@ -45,6 +46,7 @@ std::filesystem::path FindInFolder(const std::filesystem::path& folder, const st
 
 std::unique_ptr<GInStream> GAOpenExternalFile(const GAObject& value, const GADoc& doc) {
     std::string name = GetName(value);
+    if (!GADocFactory::Get()->ReadsOtherFiles()) throw GAExLowLevelNative(kGAErrorExternalFile);
     std::error_code error;
     const auto folder = std::filesystem::canonical(doc.GetPathName().GetParent().GetSystemPath(), error);
     if (name.empty() || error) throw GAExLowLevelNative(kGAErrorExternalFile);
