@@ -162,6 +162,12 @@ void GPreviewSession::End() try {
 
 // At the soft limit the system sends a signal, and goes on sending it.
 void GPreviewSession::LimitTime() {
+    // A server's threads often have all signals blocked, and what they start inherits that.
+    sigset_t signals;
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGXCPU);
+    sigaddset(&signals, SIGPROF);
+    sigprocmask(SIG_UNBLOCK, &signals, nullptr);
     std::signal(SIGXCPU, [](int) { GWorkBudget::Exhaust(); });
     rlimit limit{};
     if (getrlimit(RLIMIT_CPU, &limit) != 0) return;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -89,6 +90,11 @@ class TestPreview : public testing::Test {
   private:
     [[noreturn]] void RunProgram(const std::vector<std::string>& arguments, int output) const {
         alarm(kIsInstrumented ? 300 : 60);
+        // As a server's threads often do, which leave signals to one of them.
+        sigset_t signals;
+        sigfillset(&signals);
+        sigdelset(&signals, SIGALRM);
+        sigprocmask(SIG_BLOCK, &signals, nullptr);
         const rlimit time{seconds_, RLIM_INFINITY};
         setrlimit(RLIMIT_CPU, &time);
         const rlimit memory{bytes_, RLIM_INFINITY};
