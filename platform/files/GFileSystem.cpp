@@ -69,33 +69,6 @@ Run FindRun(std::string_view name) {
     return {start, std::min(name.find_first_not_of('X', start), name.size()) - start};
 }
 
-// Tries numbers until make has made something new of that name. Every process begins elsewhere and goes on where it
-// stopped, so that names are rarely met twice.
-template <class Make>
-void MakeUnique(const GPathName& nameTemplate, bool isFolder, GPathName& out, Make make) {
-    static std::atomic<uint32_t> next = PUNIXFileSystem::GetRandomNumber();
-    constexpr size_t kMostDigits = 9;
-
-    GFileSystem::CheckAbsolute(nameTemplate);
-    MakeParent(nameTemplate);
-
-    std::string name(nameTemplate.GetFileName().GetBytes().GetView());
-    const int32_t baseLength = nameTemplate.GetBaseName().GetBytes().GetLength();
-    if (name.find('X') == name.npos) name.insert(isFolder ? name.size() : static_cast<size_t>(baseLength), "XXXXX");
-    const Run run = FindRun(name);
-    uint32_t limit = 1;
-    for (size_t i = 0; i < std::min(run.length, kMostDigits); ++i) limit *= 10;
-    for (uint32_t tries = 0; tries < limit; ++tries) {
-        const std::string number = std::to_string(next++ % limit);
-        name.replace(run.start, run.length, std::string(run.length - number.size(), '0') + number);
-        out = nameTemplate;
-        out.SetFileName(GString(name.c_str(), GUTF8Encoding::GetGlobal(), true));
-        if (make(out)) return;
-    }
-    out.Clear();
-    throw GSimpleException(kErrorNoUniqueName);
-}
-
 }  // namespace
 
 void GFileSystem::CheckAbsolute(const GPathName& path) {
@@ -162,16 +135,32 @@ bool GFileSystem::CreateFileOfType(GPathName& path, const GFileType* type, bool 
     return CreateFile(path);
 }
 
+// Tries numbers until one is free. Every process begins elsewhere and goes on where it stopped, so that names are
+// rarely met twice.
 void GFileSystem::CreateUniqueFile(const GPathName& nameTemplate, GPathName& out, const GFileType* type,
                                    bool setExtension) {
-    MakeUnique(nameTemplate, false, out, [&](GPathName& path) {
-        if (type && setExtension) path.SetExtension(type->GetExtension());
-        return PUNIXFileSystem::MakeFile(path, kPrivateFileMode);
-    });
-}
+    static std::atomic<uint32_t> next = PUNIXFileSystem::GetRandomNumber();
+    constexpr size_t kMostDigits = 9;
 
-void GFileSystem::CreateUniqueFolder(const GPathName& nameTemplate, GPathName& out) {
-    MakeUnique(nameTemplate, true, out, [](const GPathName& path) { return PUNIXFileSystem::MakeFolder(path); });
+    CheckAbsolute(nameTemplate);
+    MakeParent(nameTemplate);
+
+    std::string name(nameTemplate.GetFileName().GetBytes().GetView());
+    const int32_t baseLength = nameTemplate.GetBaseName().GetBytes().GetLength();
+    if (name.find('X') == name.npos) name.insert(static_cast<size_t>(baseLength), "XXXXX");
+    const Run run = FindRun(name);
+    uint32_t limit = 1;
+    for (size_t i = 0; i < std::min(run.length, kMostDigits); ++i) limit *= 10;
+    for (uint32_t tries = 0; tries < limit; ++tries) {
+        const std::string number = std::to_string(next++ % limit);
+        name.replace(run.start, run.length, std::string(run.length - number.size(), '0') + number);
+        out = nameTemplate;
+        out.SetFileName(GString(name.c_str(), GUTF8Encoding::GetGlobal(), true));
+        if (type && setExtension) out.SetExtension(type->GetExtension());
+        if (PUNIXFileSystem::MakeFile(out, kPrivateFileMode)) return;
+    }
+    out.Clear();
+    throw GSimpleException(kErrorNoUniqueName);
 }
 
 void GFileSystem::CreateSymbolicLink(const GPathName& link, const GPathName& target) {

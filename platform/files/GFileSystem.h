@@ -32,7 +32,6 @@ class GFileSystem {
     // free number; out names it. Throws 40063 when no number is free.
     static void CreateUniqueFile(const GPathName& nameTemplate, GPathName& out, const GFileType* type = nullptr,
                                  bool setExtension = false);
-    static void CreateUniqueFolder(const GPathName& nameTemplate, GPathName& out);
     static void CreateSymbolicLink(const GPathName& link, const GPathName& target);
 
     // Deletes a file or link. False when there was none; throws 40032 for a folder.
