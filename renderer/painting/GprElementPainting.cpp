@@ -44,8 +44,8 @@ constexpr std::array<std::pair<std::string_view, GprBlendMode>, 17> kBlendModes 
 
 // In device pixels. On a thumbnail the lines of a drawing are hundredths of a pixel wide, and would be gone.
 constexpr double kThinnestLine = 0.25;
-// In points. A line of width 0 is one pixel of the device, but no wider than on a good screen: it would be the boldest of
-// a thumbnail.
+// In points. A line of width 0 is one pixel of the device, but no wider than on a good screen: it would be the boldest
+// of a thumbnail.
 constexpr double kHairline = 0.5;
 constexpr double kFinerThanGlyphs = 3;
 
