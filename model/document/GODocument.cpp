@@ -132,6 +132,7 @@ class GODocument::Listener : public GReceiver<GADoc>,
     void AfterChange() {
         document_.RestorePageCache();
         document_.ResetDerivedState(true);
+        for (const auto& [place, held] : document_.pages_) held->RefreshAnnotations();
         Announce(GOSignalDocumentDidChange);
     }
     void ChangePages(long first, long last) {

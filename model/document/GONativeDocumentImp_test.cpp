@@ -475,6 +475,10 @@ TEST(GOPageEditingTest, AddsAndRemovesAnnotations) {
         (note.*set)(GADict());
         EXPECT_EQ(note.GetDict().GetCount(), entries);
     }
+    const int32_t step = document->BeginUndoStep();
+    page->AddAnnotation(makeNote());
+    document->Undo(step);
+    EXPECT_EQ(page->GetAnnotations().GetCount(), 2);
     while (!page->GetAnnotations().IsEmpty()) EXPECT_TRUE(page->RemoveAnnotation(*page->GetAnnotations()[0]));
     EXPECT_FALSE(page->GetPageDict().Has(GNameKey("Annots")));
 }
