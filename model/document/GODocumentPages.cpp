@@ -264,6 +264,7 @@ void GODocument::RemovePageAt(int32_t pdfIndex) {
     DropCachedPage(pdfIndex);
     ChangePageTree([&] {
         page->UnlinkBeads();
+        page->ClaimWidgets();
         GetImp().RemovePage(*page);
         // It would be looked for in the whole tree.
         if (const auto held = pages_.extract(pdfIndex)) held.mapped()->SetIndex(-1);

@@ -427,6 +427,27 @@ TEST(GOPageEditingTest, TakesDeletedPagesOutOfArticles) {
     EXPECT_EQ(threads.GetCount(), 0);
 }
 
+// The form leads to a field of the second page, which doesn't say where it stands.
+TEST(GOPageEditingTest, LeavesFieldsOfDeletedPagesOutOfTheFile) {
+    GTestDocument document(
+        "1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >> endobj\n"
+        "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 7 9] >> endobj\n"
+        "3 0 obj << /Type /Page /Parent 2 0 R >> endobj\n"
+        "4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R] >> endobj\n"
+        "5 0 obj << /Subtype /Widget /FT /Tx /V (secret) >> endobj" +
+        kTrailer);
+    const auto saveAndGetField = [&] {
+        document->Save({});
+        return document->GetGADoc().GetCatalog().GetDict(GNameKey("AcroForm")).GetArray(GNameKey("Fields")).Get(0);
+    };
+    const int32_t step = document->BeginUndoStep();
+    document->DeletePage(1);
+    document->Undo(step);
+    EXPECT_FALSE(saveAndGetField().IsNull());
+    document->DeletePage(1);
+    EXPECT_TRUE(saveAndGetField().IsNull());
+}
+
 TEST(GOPageEditingTest, ShowsOthersAnotherCropBox) {
     GTestDocument document(kCatalog +
                            "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 70 90] >> endobj\n"

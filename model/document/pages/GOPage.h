@@ -114,6 +114,8 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     void CopyPageDict();
     // Takes the page out of the articles that run through it.
     void UnlinkBeads();
+    // Lets each widget name its page. The form keeps those of a deleted page, and a save must know where they belong.
+    void ClaimWidgets();
 
     // Not set when the page is in no viewing mode.
     GADict GetViewModeDict() const;

@@ -103,6 +103,17 @@ void GOPage::UnlinkBeads() {
     }
 }
 
+void GOPage::ClaimWidgets() {
+    const GNameKey pageKey("P");
+    const GAObject annots = dict_.Get(GNameKey("Annots"));
+    if (annots.GetType() != GAType::Array) return;
+    for (int32_t i = 0; i < annots.ToArray().GetCount(); ++i) {
+        const GADict annotation = GAAsDict(annots.ToArray().Get(i));
+        const bool isWidget = annotation.IsSet() && GAIsName(annotation.Get(GNameKey("Subtype")), "Widget");
+        if (isWidget && !GAFindDict(annotation, pageKey).IsSet()) annotation.Put(pageKey, dict_);
+    }
+}
+
 static void PutCopy(const GADict& dict, const GNameKey& key, GAObject value) {
     value.CopyToDoc(dict.GetDoc(), false);
     dict.Put(key, value);

@@ -135,6 +135,15 @@ TEST_F(Signing, LetsOthersReadTheFileAgain) {
     Run(R"(python3 -c 'import fcntl; fcntl.lockf(open("document.pdf"), fcntl.LOCK_SH | fcntl.LOCK_NB)')");
 }
 
+TEST_F(Signing, KeepsAFieldWhosePageWasDeleted) {
+    MakeIdentity(kEC);
+    document_->InsertNewPage(1, {0, 0, 9, 9});
+    AddField("a", 1);
+    document_->DeletePage(1);
+    Sign("a", {});
+    EXPECT_EQ(Verify(), "i");
+}
+
 TEST_F(Signing, IncrementallyKeepsEarlierSignaturesAndSignsOnce) {
     MakeIdentity(kEC);
     AddField("a");

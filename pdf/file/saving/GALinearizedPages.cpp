@@ -85,19 +85,22 @@ class PageTree {
     std::vector<GADict> nodes_;
 };
 
-// Pages lead to other pages, whose objects are theirs. Links may lead to pages that left the tree.
+// Pages lead to other pages, whose objects are theirs. Links may lead to pages that aren't in the tree, and to what
+// isn't written.
 class StayOutOfPages : public GAProcessingStrategy {
   public:
-    explicit StayOutOfPages(const GVisitedSet<GAObjectID>& isPage, const GAObjectID& excluded = {})
-        : isPage_(isPage), excluded_(excluded) {}
+    StayOutOfPages(const GASaveTable& table, const GVisitedSet<GAObjectID>& isPage, const GAObjectID& excluded = {})
+        : table_(table), isPage_(isPage), excluded_(excluded) {}
     bool ShouldProcess(const GAObject& object) override {
         static const GNameKey kType("Type");
         if (object.GetType() == GAType::Dict && GAIsName(object.ToDict().Get(kType), "Page")) return false;
-        return !object.IsIndirect() || (!isPage_.Contains(object.GetID()) && object.GetID() != excluded_);
+        const GAObjectID id = object.GetID();
+        return !object.IsIndirect() || (table_.Find(id) && !isPage_.Contains(id) && id != excluded_);
     }
     bool ShouldProcessEntry(GNameKey, const GAObject& value) override { return ShouldProcess(value); }
 
   private:
+    const GASaveTable& table_;
     const GVisitedSet<GAObjectID>& isPage_;
     const GAObjectID excluded_;
 };
@@ -242,7 +245,7 @@ void GALinearizedPages::FindUsersInPages() {
 }
 
 GALinearizedPages::Objects GALinearizedPages::Reach(const GAObject& root, const GAObjectID& excluded) const {
-    StayOutOfPages strategy(isPage_, excluded);
+    StayOutOfPages strategy(table_, isPage_, excluded);
     Objects found;
     GAVGatherObjects collect(found);
     Walk(root, strategy, collect);
@@ -251,7 +254,7 @@ GALinearizedPages::Objects GALinearizedPages::Reach(const GAObject& root, const 
 
 GALinearizedPages::Objects GALinearizedPages::ReachPage(const GAObjectID& page) const {
     static const GNameKey kParent("Parent"), kThumb("Thumb");
-    StayOutOfPages strategy(isPage_);
+    StayOutOfPages strategy(table_, isPage_);
     Objects found;
     GAVGatherObjects collect(found);
     GADictIterator entries(factory_.LoadObject(page).ToDict());

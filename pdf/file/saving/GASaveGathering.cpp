@@ -1,12 +1,15 @@
 #include "pdf/file/saving/GASaveGathering.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "foundation/GLimits.h"
 #include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/saving/GADeletedPages.h"
 #include "pdf/file/saving/GASaveTable.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/bodies/GAArrayNativeImp.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "pdf/objects/walks/GAVGatherObjects.h"
@@ -26,11 +29,22 @@ bool IsSpecial(const GAObject& object) {
     return name.EqualsText("Catalog") || name.EqualsText("Pages") || name.EqualsText("Page");
 }
 
+// A section for an existing file leaves nothing out: the file has it anyway.
+class StayOutOfDeletedPages : public GAProcessingStrategy {
+  public:
+    explicit StayOutOfDeletedPages(std::optional<GADeletedPages> deleted) : deleted_(std::move(deleted)) {}
+    bool ShouldProcess(const GAObject& object) override { return !deleted_ || !deleted_->Covers(object); }
+    bool ShouldProcessEntry(GNameKey, const GAObject& value) override { return ShouldProcess(value); }
+
+  private:
+    std::optional<GADeletedPages> deleted_;
+};
+
 class GAVGatherSaveInfo : public GAVisitor {
   public:
-    GAVGatherSaveInfo(const GANativeObjectFactory& factory, GAObjectCompression compression, GASaveTable& table,
-                      GAObjectHashes* hashes)
-        : factory_(factory), compression_(compression), table_(table), hashes_(hashes) {}
+    GAVGatherSaveInfo(const GANativeObjectFactory& factory, std::optional<GADeletedPages> deleted,
+                      GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes)
+        : factory_(factory), compression_(compression), table_(table), hashes_(hashes), strategy_(std::move(deleted)) {}
 
     void Enter(GNameKey key, const GAObject& value) {
         static const GNameKey kRoot("Root");
@@ -105,7 +119,7 @@ class GAVGatherSaveInfo : public GAVisitor {
     const GAObjectCompression compression_;
     GASaveTable& table_;
     GAObjectHashes* const hashes_;
-    GADeepProcessingStrategy strategy_;
+    StayOutOfDeletedPages strategy_;
     bool isUnderRoot_ = false;
     std::vector<Level> levels_;
     std::vector<GAObjectID> lengths_;
@@ -118,10 +132,12 @@ GAObject GAGetTrailerEntry(const GATrailerEntries& trailer, GNameKey key) {
     return found == trailer.end() ? GANull() : found->second;
 }
 
-void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntries& trailer,
-                     GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes) {
+void GAGatherObjects(GANativeObjectFactory& factory, const GATrailerEntries& trailer, GAObjectCompression compression,
+                     GASaveTable& table, GAObjectHashes* hashes) {
     static const GNameKey kRoot("Root"), kInfo("Info"), kEncrypt("Encrypt");
-    GAVGatherSaveInfo gather(factory, compression, table, hashes);
+    std::optional<GADeletedPages> deleted;
+    if (!table.IsIncremental()) deleted.emplace(factory, GAAsDict(GAGetTrailerEntry(trailer, kRoot)));
+    GAVGatherSaveInfo gather(factory, std::move(deleted), compression, table, hashes);
     for (const bool isRoot : {true, false}) {
         for (const auto& [key, value] : trailer) {
             if ((key == kRoot) == isRoot) gather.Enter(key, value);

@@ -25,5 +25,5 @@ using GAObjectHashes = GHashMap<GAObjectID, GAHashAccumulator>;
 // Some readers look for pages and the catalog without opening object streams, and for the document information too; and
 // a stream's length and the encryption must be known before the stream that may hold them is read. These always stand
 // alone.
-void GAGatherObjects(const GANativeObjectFactory& factory, const GATrailerEntries& trailer,
-                     GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes);
+void GAGatherObjects(GANativeObjectFactory& factory, const GATrailerEntries& trailer, GAObjectCompression compression,
+                     GASaveTable& table, GAObjectHashes* hashes);

@@ -54,11 +54,11 @@ int64_t GANativeIndirectReference::WriteTo(GOutStream& out, GASaveTable* numbers
     GAObjectID id = GetID();
     if (LeadsNowhere()) return WriteMissing(out, numbers, id);
     if (numbers && !numbers->IsIncremental() && !numbers->Find(id)) {
-        // Either an object that is nothing but a reference stood in between, or there is no object. In a file with new
-        // numbers the old one would lead to another object.
-        const GAObject object = Resolve();
-        if (!object.IsIndirect()) return WriteMissing(out, numbers, id);
-        id = object.GetID();
+        // Either an object that is nothing but a reference stood in between, or no object is written. In a file with
+        // new numbers the old one would lead to another object.
+        const GAObjectID found = Resolve().GetID();
+        if (!numbers->Find(found)) return WriteMissing(out, numbers, id);
+        id = found;
     }
     return WriteReference(out, GASaveTable::GetNewID(numbers, id));
 }

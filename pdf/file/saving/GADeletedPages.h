@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "foundation/GGuards.h"
+#include "foundation/containers/GHashMap.h"
+#include "pdf/objects/values/GADict.h"
+#include "pdf/objects/values/GAObjectID.h"
+
+class GANativeObjectFactory;
+
+// What a new file leaves out: pages that were deleted, though bookmarks, links, tags or fields still lead to them, and
+// what shows only there. Whoever takes out a page wants its text gone.
+//
+// A page was deleted when it names a parent and the page tree doesn't lead to it; templates name none. That can be told
+// only by a tree that is whole: where it is damaged, pages may be missing for another reason, and all stay.
+class GADeletedPages {
+  public:
+    GADeletedPages(GANativeObjectFactory& factory, const GADict& catalog);
+
+    // Whether the object is such a page, or shows only on such pages.
+    bool Covers(const GAObject& object);
+
+  private:
+    bool EnterTree(const GADict& node, int32_t depth);
+    bool IsDeletedPage(const GADict& dict) const;
+    bool CoversAnnotation(const GADict& annotation);
+    bool CoversField(const GADict& field);
+    bool CoversTag(const GADict& tag);
+    bool CoversTagKid(const GAObject& kid, bool isOnDeletedPage);
+    bool IsListedInTree(const GAObjectID& annotation);
+    bool IsBeingSigned(const GADict& widget) const;
+
+    GANativeObjectFactory& factory_;
+    // Of the tree, as are its pages.
+    GVisitedSet<GAObjectID> nodes_;
+    GHashMap<GAObjectID, bool> pages_;
+    int32_t pageCount_ = 0;
+    bool isTreeWhole_ = false;
+    // Of the pages in the tree; read when somebody asks.
+    std::optional<GVisitedSet<GAObjectID>> annotations_;
+    // What is known of dictionaries.
+    GHashMap<GAObjectID, bool> isCovered_;
+    int32_t depth_ = 0;
+};

@@ -1,0 +1,103 @@
+#include "pdf/file/saving/GADeletedPages.h"
+
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "pdf/file/GTestDoc.h"
+#include "pdf/objects/document/GADocSaveParams.h"
+#include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GAProcessingStrategy.h"
+#include "pdf/objects/walks/GAVisitor.h"
+#include "platform/files/TestFolder.h"
+
+namespace {
+
+// The second page was deleted. Every name says whether its object is to stay.
+const std::string kText = R"(
+1 0 obj << /Type /Catalog /Pages 2 0 R /Dests << /First [3 0 R /Fit] /Second [4 0 R /Fit] >> /Outlines 6 0 R
+           /Names << /Templates << /Names [(page) 5 0 R] >> >> /AcroForm << /Fields [13 0 R 14 0 R 10 0 R 16 0 R] >>
+           /StructTreeRoot << /K 20 0 R /ParentTree << /Nums [0 [21 0 R] 1 [22 0 R 23 0 R]] >> >> >> endobj
+2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /Name (page stays) /Annots [11 0 R 12 0 R] >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R /Name (page) /Contents 9 0 R /Annots [10 0 R 11 0 R 15 0 R] >> endobj
+5 0 obj << /Type /Page /Name (template stays) >> endobj
+6 0 obj << /First 7 0 R /Last 7 0 R >> endobj
+7 0 obj << /Name (bookmark stays) /Parent 6 0 R /Dest [4 0 R /Fit] >> endobj
+9 0 obj << /Name (content) /Length 0 >> stream
+endstream endobj
+10 0 obj << /Subtype /Widget /Name (field) /P 4 0 R /AP 17 0 R >> endobj
+11 0 obj << /Subtype /Widget /Name (widget of both pages stays) /P 4 0 R /Parent 14 0 R >> endobj
+12 0 obj << /Subtype /Link /Name (link stays) /P 3 0 R /Dest [4 0 R /Fit] >> endobj
+13 0 obj << /Name (group) /Kids [18 0 R] >> endobj
+14 0 obj << /Name (field of both pages stays) /Kids [15 0 R 11 0 R] >> endobj
+15 0 obj << /Subtype /Widget /Name (widget) /P 4 0 R /Parent 14 0 R >> endobj
+16 0 obj << /Name (hidden field stays) >> endobj
+17 0 obj << /Name (look) >> endobj
+18 0 obj << /Name (field in group) /Kids [10 0 R null] >> endobj
+20 0 obj << /S /Document /Name (tag stays) /K [22 0 R 21 0 R] >> endobj
+21 0 obj << /S /P /Name (tag on kept page stays) /Pg 4 0 R /K [<< /Pg 3 0 R /MCID 0 >> 0] >> endobj
+22 0 obj << /S /P /Name (tag above) /K 23 0 R >> endobj
+23 0 obj << /S /P /Name (tag) /Pg 4 0 R /K [1 << /MCID 2 >>] >> endobj
+trailer << /Root 1 0 R >>
+)";
+
+class Names : public GAVisitor {
+  public:
+    void VisitKey(GNameKey key) override { isName_ = key == GNameKey("Name"); }
+    void VisitString(const GAString& string) override {
+        if (isName_) found.insert(std::string(string.GetBytes().GetView()));
+    }
+    std::set<std::string> found;
+
+  private:
+    bool isName_ = false;
+};
+
+std::set<std::string> GetNames(const GADoc& doc) {
+    Names names;
+    GADeepProcessingStrategy strategy;
+    doc.GetCatalog().Accept(names, strategy);
+    return names.found;
+}
+
+class GADeletedPagesTest : public TestFolder {
+  protected:
+    // Those that the file still has after two saves.
+    std::set<std::string> GetSavedNames(const std::string& text, uint32_t flags,
+                                        GAObjectCompression compression = GAObjectCompression::Keep) const {
+        GADocSaveParams params;
+        params.flags = flags;
+        params.compression = compression;
+        GADoc doc(Write("document.pdf", GMakeTestPdf(text)));
+        doc.Save(params);
+        doc.Save(params);
+        const std::set<std::string> names = GetNames(doc);
+        doc.Close();
+        return names;
+    }
+
+    GTestDoc layer{"1 0 obj << >> endobj trailer << /Root 1 0 R >>"};
+};
+
+TEST_F(GADeletedPagesTest, EveryNewFileIsWithoutThem) {
+    std::set<std::string> staying = GetSavedNames(kText, GADocSaveParams::kIncremental);
+    EXPECT_EQ(std::erase_if(staying, [](const std::string& name) { return !name.ends_with("stays"); }), 9u);
+    using enum GAObjectCompression;
+    for (const uint32_t flags : {0u, +GADocSaveParams::kLinearize, +GADocSaveParams::kMergeEquivalent}) {
+        EXPECT_EQ(GetSavedNames(kText, flags, Keep), staying) << flags;
+        EXPECT_EQ(GetSavedNames(kText, flags, All), staying) << flags;
+    }
+}
+
+TEST_F(GADeletedPagesTest, AllStaysWhereThePageTreeIsDamaged) {
+    const std::string kids = "/Kids [3 0 R] /Count 1";
+    for (const char* const damaged :
+         {"/Kids [3 0 R] /Count 2", "/Kids [3 0 R 99 0 R] /Count 1", "/Kids [3 0 R 2 0 R] /Count 1", "/Kids 3 0 R"}) {
+        std::string text = kText;
+        text.replace(text.find(kids), kids.size(), damaged);
+        EXPECT_THAT(GetSavedNames(text, 0), testing::IsSupersetOf({"page", "content", "field", "tag"})) << damaged;
+    }
+}
+
+}  // namespace
