@@ -159,7 +159,7 @@ class GODocument : public GOObject {
     // An element of the catalog's OutputIntents as an output intent; not set for what is no dictionary.
     GADict GetOutputIntent(const GAObject& object) const;
 
-    // Begins a step that Undo and Redo lead to; see GAUndoManager.
+    // Begins a step that Undo and Redo lead to; see GAUndoManager. Elements and GOPage::WriteBack lie beside it.
     int32_t BeginUndoStep();
     void Undo(int32_t step);
     void Redo(int32_t step);

@@ -126,7 +126,7 @@ class GOPage : public GOObject, public GRefCount, public GOContainer, public GOT
     // Shows other viewers this content. The page keeps the one it had, which this library goes on reading, also when
     // the saved file is opened again: edits made then start from there, and the next write-back drops those of this
     // one. To make the written content the page's own, remove "TQVM:ViewModeSupport" from the page's dictionary before
-    // the save.
+    // the save, within a GAUnnoticedEdit.
     void WriteBack(GOContent& content);
     // Takes back contents that were written for other viewers.
     void RestoreContents();

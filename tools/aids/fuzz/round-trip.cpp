@@ -25,7 +25,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view kEdits[] = {"write-back", "shuffle", "title=Grüße", "embed-fonts"};
+constexpr std::string_view kEdits[] = {"write-back", "shuffle",   "title=Grüße",     "embed-fonts",
+                                       "retype=Maß", "add-image", "add-bookmark=Maß"};
 constexpr std::string_view kSaves[] = {"save", "save-incremental", "save-linearised", "save-compressed",
                                        "save-encrypted"};
 

@@ -20,6 +20,7 @@
 #include "model/resources/fonts/GOPageFonts.h"
 #include "pdf/objects/document/GADocSaveParams.h"
 #include "pdf/objects/values/GAArray.h"
+#include "tools/aids/round-trip/GContentSteps.h"
 
 namespace {
 
@@ -134,6 +135,9 @@ constexpr GRoundTripStep kSteps[] = {
     {"save-compressed", "", Save<GADocSaveParams::kMergeEquivalent, GAObjectCompression::All>},
     {"save-encrypted", "", SaveEncrypted},
     {"write-back", "", WriteBack},
+    {"retype", "TEXT", GRetype},
+    {"add-image", "", GAddImage},
+    {"add-bookmark", "TEXT", GAddBookmark},
     {"shuffle", "", Shuffle},
     {"title", "TEXT", SetTitle},
     {"sign", "FILE", Sign},

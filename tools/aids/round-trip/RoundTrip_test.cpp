@@ -70,6 +70,8 @@ const Journey kJourneys[] = {
     {"Titled", "title=Name save", ">Name</rdf:li>"},
     {"Edited", "write-back shuffle save shuffle write-back save-incremental", "[(in a form)] TJ"},
     {"WithFonts", "embed-fonts save", "/Subtype /Type1C"},
+    {"WithImage", "add-image save", "/Subtype /Image"},
+    {"WithBookmark", "add-bookmark=Last save", "/Title (Last)"},
     {"OneAfterTheOther", "shuffle save-compressed save-linearised save-encrypted write-back save-incremental", "AESv2"},
 };
 
@@ -96,6 +98,18 @@ TEST_P(RoundTripTest, LeavesASoundDocument) {
 
 INSTANTIATE_TEST_SUITE_P(, RoundTripTest, testing::ValuesIn(kJourneys),
                          [](const auto& test) { return test.param.name; });
+
+// The font has no "ö", and of the old text nothing is kept.
+TEST(RoundTripTextTest, IsRetypedForGood) {
+    const GTestFile in(GMakeTestPdf(MakeText("BT /F 9 Tf (first page) Tj ET"))), out("");
+    for (const auto& [words, codes] : {std::pair("other words", "(other words)"), {"Böe", "<42f665>"}}) {
+        const TestCommand trip = RunRoundTrip(in, out, std::string("'retype=") + words + "' save");
+        ASSERT_EQ(trip.code, 0) << trip.output;
+        const std::string seen = Expand(out);
+        EXPECT_NE(seen.find(codes), std::string::npos) << words;
+        EXPECT_EQ(seen.find("(first page)"), std::string::npos) << words;
+    }
+}
 
 struct Oddity {
     const char* name;
