@@ -65,14 +65,18 @@ void GFCMapCIDImp::SetUseCMap(GFCMapImp* parent) {
     maxCID_ = taken ? std::max(taken->maxCID_, ownMaxCID_) : ownMaxCID_;
 }
 
+int32_t GFCMapCIDImp::GetCIDOf(Section section, const Table::Entry& entry, GFCodeKey key) {
+    const uint64_t offset = section == kRanges ? entry.GetOffset(key) : 0;
+    return static_cast<int32_t>(std::min<uint64_t>(entry.value + offset, kMaxCID));
+}
+
 bool GFCMapCIDImp::FindCID(GFCodeKey key, int32_t& cid) const {
     if (key == 0) return false;
     for (const GFCMapCIDImp* cmap = this; cmap; cmap = static_cast<const GFCMapCIDImp*>(cmap->GetUseCMap())) {
         for (Section section : {kChars, kRanges, kNotdefChars, kNotdefRanges}) {
             const Table::Entry* entry = cmap->tables_[section].Find(key);
             if (!entry) continue;
-            uint64_t offset = section == kRanges ? key - entry->low : 0;
-            cid = static_cast<int32_t>(std::min<uint64_t>(entry->value + offset, kMaxCID));
+            cid = GetCIDOf(section, *entry, key);
             return true;
         }
     }
@@ -86,9 +90,8 @@ const std::vector<GFCMapCIDImp::ReverseEntry>& GFCMapCIDImp::GetReverseEntries()
     reverse_.reserve(count);
     for (Section section : {kChars, kRanges, kNotdefChars, kNotdefRanges}) {
         for (const Table::Entry& entry : tables_[section].GetEntries()) {
-            int64_t last = section == kRanges ? int64_t{entry.value} + entry.extent : entry.value;
-            reverse_.push_back({entry.value, static_cast<int32_t>(std::min<int64_t>(last, kMaxCID)), 0, section,
-                                entry.low, entry.extent});
+            reverse_.push_back({GetCIDOf(section, entry, entry.low), GetCIDOf(section, entry, entry.GetHigh()), 0,
+                                section, entry.low, entry.extent});
         }
     }
     std::sort(reverse_.begin(), reverse_.end(),

@@ -30,6 +30,8 @@ class GFCMapCIDImp : public GFCMapImp {
         Add(kNotdefRanges, low, high, cid);
     }
     const Table& GetTable(Section section) const { return tables_[section]; }
+    // Of a code that the entry holds.
+    static int32_t GetCIDOf(Section section, const Table::Entry& entry, GFCodeKey key);
 
     // False, and cid as it was, for a code that neither this CMap nor those below it know. A CMap's own notdef sections
     // come before its parent.

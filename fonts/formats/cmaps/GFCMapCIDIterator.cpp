@@ -17,8 +17,8 @@ bool GFCMapCIDSectionIterator::Next() {
 }
 
 int32_t GFCMapCIDSectionIterator::GetCID() const {
-    int64_t cid = entries_[index_].value + (section_ == GFCMapCIDImp::kRanges ? offset_ : 0);
-    return static_cast<int32_t>(std::min<int64_t>(cid, GFCMapCIDImp::kMaxCID));
+    const auto& entry = entries_[index_];
+    return GFCMapCIDImp::GetCIDOf(section_, entry, entry.low + static_cast<uint32_t>(offset_));
 }
 
 GFCMapCIDCodeIterator::GFCMapCIDCodeIterator(const GFCMapCID& cmap, bool notdef)

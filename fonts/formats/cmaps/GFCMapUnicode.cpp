@@ -27,7 +27,7 @@ bool GFCMapUnicodeImp::FindText(const GCharCode& code, GBuffer& text) const {
         return parent && static_cast<const GFCMapUnicodeImp*>(parent)->FindText(code, text);
     }
     text.AssignBytes(texts_.GetData() + entry->value.offset, entry->value.length);
-    auto offset = static_cast<int32_t>(key - entry->low);
+    auto offset = static_cast<int32_t>(entry->GetOffset(key));
     if (offset != 0 && entry->value.length <= 4) {
         GCharCode first;
         first.Assign(text);
@@ -58,6 +58,7 @@ void GFCMapUnicodeImp::CollectCodes(const Table& table, const GCharCode& text, G
         if (entry.value.length != text.GetLength()) continue;
         GCharCode first;
         first.Assign(texts_.GetData() + entry.value.offset, entry.value.length);
+        if (text.GetLength() <= 4) first += static_cast<int32_t>(entry.skipped);
         if (first == text) {
             codes.Append(GFCodeOfKey(entry.low));
         } else if (text.GetLength() <= 4 && first < text && text.GetValue() - first.GetValue() <= entry.extent) {
@@ -104,7 +105,8 @@ bool GFCMapUnicodeImp::GetCode(uint32_t unicode, GBuffer& code, const Accept& ac
 
 bool GFCMapUnicodeImp::HasSameTexts(const Table& a, const GFCMapUnicodeImp& other, const Table& b) const {
     auto isSame = [&](const Table::Entry& mine, const Table::Entry& theirs) {
-        return mine.low == theirs.low && mine.extent == theirs.extent && mine.value.length == theirs.value.length &&
+        return mine.low == theirs.low && mine.extent == theirs.extent && mine.skipped == theirs.skipped &&
+               mine.value.length == theirs.value.length &&
                std::memcmp(texts_.GetData() + mine.value.offset, other.texts_.GetData() + theirs.value.offset,
                            mine.value.length) == 0;
     };

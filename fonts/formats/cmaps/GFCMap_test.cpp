@@ -85,7 +85,11 @@ TEST(GFCMap, MapsCodesToCIDs) {
         {"2 begincidrange <0000> <00FF> 0 <0080> <017F> 500 endcidrange", "0100", 628},
         {"2 begincidrange <10> <1F> 100 <05> <15> 50 endcidrange", "1F", 115},
         {"2 begincidrange <10> <1F> 100 <20> <2F> 50 endcidrange", "20", 50},
-        {"3 begincidrange <10> <20> 1 <40> <50> 100 <00> <60> 300 endcidrange", "45", 105},
+        {"3 begincidrange <10> <20> 1 <40> <50> 100 <00> <60> 300 endcidrange", "45", 369},
+        {"3 begincidrange <00> <60> 300 <10> <20> 1 <18> <18> 100 endcidrange", "18", 100},
+        {"3 begincidrange <00> <60> 300 <10> <20> 1 <18> <18> 100 endcidrange", "19", 10},
+        {"3 begincidrange <00> <60> 300 <10> <20> 1 <18> <18> 100 endcidrange", "21", 333},
+        {"2 begincidrange <10> <10> 1 <10> <11> 5 endcidrange", "10", 5},
         {"1 beginnotdefrange <00> <1F> 231 endnotdefrange", "0A", 231},
         {"1 begincidrange <0000> <FFFF> 0 endcidrange", "41", -1},
         // Compact, as PDF allows it.
@@ -122,7 +126,7 @@ TEST(GFCMap, MapsCodesToUnicode) {
         {"1 beginbfrange <0001> <0010> <0030> endbfrange 1 beginbfchar <0005> <0041> endbfchar", "0005", "0041"},
         {"2 beginbfrange <0005> <0105> <0042> <0007> <0007> <0058> endbfrange", "0006", "0043"},
         {"2 beginbfrange <0005> <0105> <0042> <0007> <0007> <0058> endbfrange", "0007", "0058"},
-        {"2 beginbfrange <0005> <0105> <0042> <0007> <0007> <0058> endbfrange", "0008", "none"},
+        {"2 beginbfrange <0005> <0105> <0042> <0007> <0007> <0058> endbfrange", "0008", "0045"},
         {"1 beginbfrange <0000> <0002> [<0041> <0042> <0043>] endbfrange", "0002", "0043"},
         {"1 beginbfrange<00><02>[<0041><0042>]<10><12><0061>endbfrange", "11", "0062"},
         {"1 beginbfchar <01> <0041> endbfchar 1 begincidchar <02> 2 endcidchar", "01", "0041"},
@@ -177,7 +181,7 @@ TEST(GFCMap, AsksItsParent) {
 
 TEST(GFCMap, FindsTheCodesOfANumber) {
     GFCMapCID cmap(
-        Read("1 begincidrange <41> <42> 5 endcidrange 1 begincidchar <40> 5 endcidchar "
+        Read("3 begincidrange <41> <42> 5 <50> <5F> 20 <52> <52> 8 endcidrange 1 begincidchar <40> 5 endcidchar "
              "1 beginnotdefchar <20> 5 endnotdefchar 1 beginnotdefrange <00> <02> 9 endnotdefrange"));
     GArray<GCharCode> codes;
     cmap.GetCodes(5, codes);
@@ -186,13 +190,17 @@ TEST(GFCMap, FindsTheCodesOfANumber) {
     EXPECT_EQ(Join(codes), "42");
     cmap.GetCodes(9, codes);
     EXPECT_EQ(Join(codes), "00 01 02");
-    cmap.GetCodes(7, codes);
-    EXPECT_EQ(Join(codes), "");
+    cmap.GetCodes(23, codes);
+    EXPECT_EQ(Join(codes), "53");
+    for (int32_t cid : {7, 22}) {
+        cmap.GetCodes(cid, codes);
+        EXPECT_EQ(Join(codes), "");
+    }
 }
 
 TEST(GFCMap, FindsTheCodeOfACharacter) {
     GFCMapUnicode cmap(
-        Read("1 beginbfrange <0001> <0003> <0041> endbfrange "
+        Read("2 beginbfrange <0001> <0004> <0041> <0002> <0002> <0058> endbfrange "
              "3 beginbfchar <0010> <0041> <0011> <00660066> <0012> <0020> endbfchar"));
     GArray<GCharCode> codes;
     EXPECT_TRUE(cmap.GetImp().GetCodes(Code("0041"), codes));

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <numeric>
+#include <queue>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "fonts/access/GFException.h"
@@ -24,9 +27,9 @@ inline GCharCode GFCodeOfKey(GFCodeKey key) {
 // The entries of one kind of section of a CMap: ranges of codes, each with the value of its first code. Single codes
 // are ranges of one.
 //
-// Where ranges overlap, the later start counts, and ends the range that it lies in: some writers give ends that are 256
-// too high. Of entries that start together, the one that was added first counts. That is found out by one sort when the
-// table is first read, since CMaps may come in any order and with a million entries.
+// Where ranges overlap, the one that was added last counts, and the other one goes on behind it. Only an entry for the
+// very codes of an earlier one changes nothing. That is found out by one sort when the table is first read, since CMaps
+// may come in any order and with a million entries.
 //
 // Without values that differ, as in a codespace, ranges that overlap are one.
 template <class Value>
@@ -34,10 +37,13 @@ class GFCodeTable {
   public:
     struct Entry {
         GFCodeKey low;
-        uint32_t extent;  // the last code minus the first one
+        uint32_t extent;   // the last code minus the first one
+        uint32_t skipped;  // how many codes the range had before this part of it
         Value value;
 
         GFCodeKey GetHigh() const { return low + extent; }
+        // How far a code lies behind the one that has the value.
+        uint32_t GetOffset(GFCodeKey key) const { return static_cast<uint32_t>(key - low) + skipped; }
         friend bool operator==(const Entry&, const Entry&) = default;
     };
 
@@ -45,9 +51,9 @@ class GFCodeTable {
     // the table is full.
     void Add(GFCodeKey low, GFCodeKey high, Value value) {
         if (low == 0 || high < low || low >> 32 != high >> 32) return;
-        if (entries_.size() == kMaxCMapEntries) throw GFException(kGFCMapNotSupported);
+        if (entries_.size() >= kMaxCMapEntries) throw GFException(kGFCMapNotSupported);
         isSettled_ = isSettled_ && (entries_.empty() || entries_.back().GetHigh() < low);
-        entries_.push_back({low, static_cast<uint32_t>(high - low), value});
+        entries_.push_back({low, static_cast<uint32_t>(high - low), 0, value});
     }
 
     // The range that holds the code, or null.
@@ -69,22 +75,49 @@ class GFCodeTable {
 
   private:
     void Settle() const {
-        std::stable_sort(entries_.begin(), entries_.end(),
-                         [](const Entry& a, const Entry& b) { return a.low < b.low; });
-        size_t last = 0;
-        for (size_t i = 1; i < entries_.size(); ++i) {
-            Entry& before = entries_[last];
+        const auto getCodes = [this](uint32_t i) { return std::pair(entries_[i].low, entries_[i].extent); };
+        std::vector<uint32_t> order(entries_.size());
+        std::iota(order.begin(), order.end(), 0);
+        std::ranges::stable_sort(order, {}, getCodes);
+        const auto repeated = std::ranges::unique(order, {}, getCodes);
+        order.erase(repeated.begin(), repeated.end());
+        entries_ = std::is_same_v<Value, bool> ? Join(order) : Divide(order);
+        isSettled_ = true;
+    }
+
+    std::vector<Entry> Join(const std::vector<uint32_t>& order) const {
+        std::vector<Entry> joined;
+        for (const uint32_t i : order) {
             const Entry& next = entries_[i];
-            const bool overlap = next.low <= before.GetHigh();
-            if (overlap && std::is_same_v<Value, bool>) {
+            if (joined.empty() || joined.back().GetHigh() < next.low) {
+                joined.push_back(next);
+            } else {
+                Entry& before = joined.back();
                 before.extent = static_cast<uint32_t>(std::max(before.GetHigh(), next.GetHigh()) - before.low);
-            } else if (next.low != before.low) {
-                if (overlap) before.extent = static_cast<uint32_t>(next.low - before.low - 1);
-                entries_[++last] = next;
             }
         }
-        entries_.resize(last + 1);
-        isSettled_ = true;
+        return joined;
+    }
+
+    // Goes along the codes, from each place where an entry begins or ends to the next one.
+    std::vector<Entry> Divide(const std::vector<uint32_t>& order) const {
+        std::vector<Entry> parts;
+        std::priority_queue<uint32_t> open;  // the entry that was added last comes first
+        GFCodeKey key = 0;
+        for (auto next = order.begin(); next != order.end() || !open.empty();) {
+            if (open.empty()) key = entries_[*next].low;
+            while (next != order.end() && entries_[*next].low == key) open.push(*next++);
+            const Entry& entry = entries_[open.top()];
+            if (entry.GetHigh() < key) {
+                open.pop();
+                continue;
+            }
+            GFCodeKey last = entry.GetHigh();
+            if (next != order.end()) last = std::min(last, entries_[*next].low - 1);
+            parts.push_back({key, static_cast<uint32_t>(last - key), entry.GetOffset(key), entry.value});
+            key = last + 1;
+        }
+        return parts;
     }
 
     mutable std::vector<Entry> entries_;
