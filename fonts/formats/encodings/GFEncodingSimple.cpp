@@ -103,7 +103,7 @@ void GFEncodingSimple::Build(const GFSimpleFontDescription& description, const T
         }
         return;
     }
-    triesCodesAsCharacters_ = description.isEmbedded;
+    isEmbeddedTrueType_ = description.isEmbedded;
     if (!description.isNonsymbolic && base.IsEmpty() && differences_.IsEmpty()) {
         SetBaseEncoding("BuiltInEncoding");
     } else if (description.isSymbolic) {
@@ -166,7 +166,7 @@ void GFEncodingSimple::Reset() {
     glyphEncoding_.Reset();
     charmapKind_ = 2;
     fallback_ = Fallback::kNone;
-    triesCodesAsCharacters_ = false;
+    isEmbeddedTrueType_ = false;
     SetBaseEncoding("WinAnsiEncoding");
 }
 
@@ -224,13 +224,15 @@ bool GFEncodingSimple::GetGID(const GCharCode& code, int32_t& gid) {
 
 // Some writers number the glyphs of a subset from 1 and enter these numbers into its map of characters.
 bool GFEncodingSimple::FindAsCharacter(const GCharCode& code, int32_t& gid) const {
-    if (!triesCodesAsCharacters_ || differences_.Contains(static_cast<uint8_t>(code.GetValue()))) return false;
+    if (!isEmbeddedTrueType_ || differences_.Contains(static_cast<uint8_t>(code.GetValue()))) return false;
     return font_.GetGIDForUnicode(GFMakeFontCode(code.GetValue()), charmapKind_, gid);
 }
 
 bool GFEncodingSimple::FindByRules(const GCharCode& code, int32_t& gid) {
     auto byte = static_cast<uint8_t>(code.GetValue());
-    if (const GBuffer* name = differences_.Find(byte)) return FindByName(*name, gid) || FindByCodeOfName(*name, gid);
+    if (const GBuffer* name = differences_.Find(byte)) {
+        return FindByName(*name, gid) || FindByCodeOfName(*name, gid) || FindByNumber(name->GetView(), gid);
+    }
     if (IsBuiltIn() ? FindBuiltIn(byte, gid) : FindByEncoding(FindEncoding(baseEncodingName_), code, gid)) return true;
     switch (fallback_) {
         case Fallback::kStandardNames:
@@ -261,6 +263,17 @@ bool GFEncodingSimple::FindByCodeOfName(const GBuffer& name, int32_t& gid) {
     GCharCode code;
     GWinAnsiEncoding::GetGlobal()->CodeOfGlyphName(name, code);
     return !code.IsEmpty() && FindBuiltIn(static_cast<uint8_t>(code.GetValue()), gid);
+}
+
+// Where a program has no names, some writers make one of the glyph's number, as "g5167".
+bool GFEncodingSimple::FindByNumber(std::string_view name, int32_t& gid) const {
+    if (!isEmbeddedTrueType_ || !name.starts_with('g') || font_.HasGlyphName(".notdef")) return false;
+    int32_t number = -1;
+    const char* end = name.data() + name.size();
+    if (std::from_chars(name.data() + 1, end, number).ptr != end) return false;
+    if (number < 0 || number >= font_.GetGlyphCount()) return false;
+    gid = number;
+    return true;
 }
 
 bool GFEncodingSimple::FindBuiltIn(uint8_t code, int32_t& gid) {

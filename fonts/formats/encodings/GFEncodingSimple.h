@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <string_view>
 
 #include "fonts/formats/encodings/GFEncoding.h"
 #include "foundation/containers/GHashMap.h"
@@ -99,6 +100,7 @@ class GFEncodingSimple : public GFEncoding {
     bool FindByName(const GBuffer& name, int32_t& gid) const;
     bool FindByEncoding(GEncoding* encoding, const GCharCode& code, int32_t& gid) const;
     bool FindByCodeOfName(const GBuffer& name, int32_t& gid);
+    bool FindByNumber(std::string_view name, int32_t& gid) const;
     bool FindBuiltIn(uint8_t code, int32_t& gid);
     bool SearchCode(const GBuffer& utf16, GCharCode& code);
     bool FindCodeOfSameName(const GCharCode& code, GFEncodingSimple& source, GCharCode& own);
@@ -111,7 +113,7 @@ class GFEncodingSimple : public GFEncoding {
     GSharedObject<GFEncodingSimple> glyphEncoding_;  // asked first for every glyph
     int32_t charmapKind_ = 2;
     Fallback fallback_ = Fallback::kNone;
-    bool triesCodesAsCharacters_ = false;
+    bool isEmbeddedTrueType_ = false;
     bool hidesMissingGlyphs_ = false;
 
     // Found when first asked for.

@@ -15,6 +15,13 @@ GFFont OpenLatinFont() {
     font.charmaps = {{3, 1, GFTestFont::MapFrom('A', {1, 2, 3})}};
     return font.Open();
 }
+// The same font with names for its glyphs: ".notdef", ".null", "nonmarkingreturn" and "space".
+GFFont OpenNamedFont() {
+    GFTestFont font;
+    font.charmaps = {{3, 1, GFTestFont::MapFrom('A', {1, 2, 3})}};
+    font.tables["post"] = Words({2, 0}) + std::string(28, '\0') + Words({4, 0, 1, 2, 3});
+    return font.Open();
+}
 // The same glyphs at the codes 65 to 67 of a symbol font's map.
 GFFont OpenSymbolFont() {
     GFTestFont font;
@@ -82,9 +89,10 @@ TEST(GFEncodingSimple, ChoosesTheBaseEncoding) {
 }
 
 TEST(GFEncodingSimple, FindsGlyphs) {
-    GFDifferences aIsC, aIsDigits;
+    GFDifferences aIsC, aIsDigits, aIsNumber;
     aIsC.Put('a', "C");
     aIsDigits.Put('a', "uni0043");
+    aIsNumber.Put('a', "g3");
     struct {
         const char* what;
         GFFont font;
@@ -96,6 +104,8 @@ TEST(GFEncodingSimple, FindsGlyphs) {
         {"by name", OpenLatinFont(), false, "WinAnsiEncoding", {}, "12-"},
         {"by another name", OpenLatinFont(), false, "WinAnsiEncoding", aIsC, "123"},
         {"by a name of digits", OpenLatinFont(), false, "WinAnsiEncoding", aIsDigits, "123"},
+        {"by number, since the font has no names", OpenLatinFont(), false, "WinAnsiEncoding", aIsNumber, "123"},
+        {"not by number", OpenNamedFont(), false, "WinAnsiEncoding", aIsNumber, "12-"},
         {"by code", OpenSymbolFont(), true, "", {}, "12-"},
         {"by code, whatever the PDF says", OpenSymbolFont(), true, "WinAnsiEncoding", {}, "12-"},
         {"by name, since the font has no such code", OpenLatinFont(), true, "", aIsC, "123"},
