@@ -73,17 +73,17 @@ GFGlyph GFEncoding::GetGlyph(const GCharCode& code) {
 }
 
 // Glyph 0 stands for missing ones; a font also answers with it for glyphs that can't be drawn. Many subsets keep the
-// numbers of all glyphs, but empty those that they don't need.
+// numbers of all glyphs, but empty those that they don't need. Others leave out the blank.
 int32_t GFEncoding::CheckGlyph(const GCharCode& code) {
     if (!HasFont()) return 1;
     int32_t gid = 0;
-    if (!GetGID(code, gid)) return 2;
+    const bool isFound = GetGID(code, gid);
     const GFGlyphAccessUnlock unlock(font_);
-    const GFGlyph glyph = font_.GetGlyph(gid), missing = font_.GetGlyph(0);
+    const GFGlyph glyph = font_.GetGlyph(isFound ? gid : 0), missing = font_.GetGlyph(0);
     if (!glyph.GetOutline().IsEmpty()) return glyph.IsSame(missing) ? 2 : 0;
     GBuffer utf16;
-    const bool isBlank = !FindUnicode(code, utf16) || GUnicodeEncoding::IsBlank(utf16);
-    return isBlank && (gid == 0 || !glyph.IsSame(missing)) ? 0 : 2;
+    if (FindUnicode(code, utf16)) return GUnicodeEncoding::IsBlank(utf16) ? 0 : 2;
+    return isFound && (gid == 0 || !glyph.IsSame(missing)) ? 0 : 2;
 }
 
 // Where a PDF says what its codes mean, a letter that it leaves out would be missing in what other programs read.

@@ -33,8 +33,8 @@ class GFEncoding : public GEncoding {
     virtual bool GetGID(const GCharCode& code, int32_t& gid) = 0;
     // Only a code that leads to this very glyph.
     virtual bool GetCodeForGID(int32_t gid, GCharCode& code) = 0;
-    // 0 the code has a glyph of its own, 1 there is no font, 2 there is no glyph, or only the one for missing glyphs,
-    // or an empty one for a character that isn't blank.
+    // 0 the code has a glyph of its own, or draws nothing for a blank character, 1 there is no font, 2 there is no
+    // glyph, or only the one for missing glyphs, or an empty one for a character that isn't blank.
     int32_t CheckGlyph(const GCharCode& code);
 
     // Whether the code writes that text: it reads back as the text, and its glyph draws something. No other code is

@@ -208,8 +208,10 @@ TEST(GFEncodingSimple, WritesOnlyWhatItReadsAndDraws) {
     }
     EXPECT_EQ(encoding.CheckGlyph(GCharCode(uint8_t{'#'})), 0);
     EXPECT_EQ(encoding.CheckGlyph(GCharCode(uint8_t{'$'})), 2);
-    encoding.SetToUnicode(ReadToUnicode("1 beginbfchar <24> <0020> endbfchar"));
+    EXPECT_EQ(encoding.CheckGlyph(GCharCode(uint8_t{'%'})), 2);
+    encoding.SetToUnicode(ReadToUnicode("2 beginbfchar <24> <0020> <25> <0020> endbfchar"));
     EXPECT_EQ(encoding.CheckGlyph(GCharCode(uint8_t{'$'})), 0);
+    EXPECT_EQ(encoding.CheckGlyph(GCharCode(uint8_t{'%'})), 0);
 }
 
 TEST(GFEncodingSimple, KnowsCharactersThatAreSpeltInDigits) {

@@ -85,10 +85,11 @@ class GOFontResourceBase : public Base {
     // Writes that font into the dictionary; false when it may not.
     virtual bool Embed(const GOLoadedFont&) { return false; }
 
-    // Whether the PDF has no room for a glyph that needs some.
+    // Whether the PDF has no room for a glyph that needs some, or for a blank without a glyph.
     bool LacksWidth(const GCharCode& code, double width) {
         GFGlyph glyph;
-        return width == 0 && this->FillGlyph(code, glyph) && glyph.GetAdvanceWidth() > 0;
+        return width == 0 &&
+               (this->GetGlyphID(code) < 0 || (this->FillGlyph(code, glyph) && glyph.GetAdvanceWidth() > 0));
     }
 
     GADict GetDict() const { return dict_.ToDict(); }

@@ -109,7 +109,7 @@ TEST(GOFontResourceTest, DrawsGlyphsThatArePageContent) {
     GTestDocument document(GMakePageText(
         "", "/Font << /F 10 0 R >>",
         "10 0 obj << /Subtype /Type3 /FontMatrix [0.01 0 0 0.01 0 0] /FontBBox [0 0 0 0] /FirstChar 1 /Widths [50 60]\n"
-        "    /Encoding << /Differences [1 /a /b /c /d] >> /CharProcs << /a 11 0 R /b 12 0 R /c 13 0 R >>\n"
+        "    /Encoding << /Differences [1 /a /b /c /d /space] >> /CharProcs << /a 11 0 R /b 12 0 R /c 13 0 R >>\n"
         "    /Resources << /Font << /F 10 0 R >> >> >> endobj\n" +
             glyph(11, "50 0 10 20 5 6 d1 0 0 1 1 re f") + glyph(12, "60 0 d0 1 0 0 rg 2 3 4 5 re f") +
             glyph(13, "BT /F 1 Tf (\003) Tj ET")));
@@ -127,6 +127,8 @@ TEST(GOFontResourceTest, DrawsGlyphsThatArePageContent) {
     EXPECT_EQ(box, (GRect{2, 3, 6, 8}));
     EXPECT_EQ(font.GetGlyphContent(4), nullptr);
     EXPECT_EQ(font.GetGlyphContent('x'), nullptr);
+    EXPECT_EQ(font.GetGlyphStatus(GCharCode(uint8_t{4})), 2);
+    EXPECT_EQ(font.GetGlyphStatus(GCharCode(uint8_t{5})), 0);
 
     GOType3GlyphContent& insideItself = *font.GetGlyphContent(3);
     font.GetGlyphBox(3, box);

@@ -160,11 +160,10 @@ double GOType3FontResource::GetMHeight() {
 
 int32_t GOType3FontResource::GetGlyphStatus(const GCharCode& code) {
     const GOType3GlyphContent* glyph = GetGlyphContent(static_cast<uint8_t>(code.GetValue()));
-    if (!glyph) return 2;
+    if (glyph && glyph->GetCount() > 0) return 0;
     GBuffer utf16;
-    const bool isMissing = glyph->GetCount() == 0 && GetSimpleEncoding().CodeToUnicodeOrReplacement(code, utf16) &&
-                           !GUnicodeEncoding::IsBlank(utf16);
-    return isMissing ? 2 : 0;
+    const bool isKnown = GetSimpleEncoding().CodeToUnicodeOrReplacement(code, utf16);
+    return (isKnown ? GUnicodeEncoding::IsBlank(utf16) : glyph != nullptr) ? 0 : 2;
 }
 
 bool GOType3FontResource::LacksGlyphs(const GBuffer& codes) {
@@ -173,7 +172,8 @@ bool GOType3FontResource::LacksGlyphs(const GBuffer& codes) {
         GRect box;
         GetCodeMetrics(codes[i], width, box);
         if (GetGlyphStatus(GCharCode(codes[i])) != 0) return true;
-        if (width == 0 && GetGlyphContent(codes[i])->GetWidth() > 0) return true;
+        const GOType3GlyphContent* glyph = GetGlyphContent(codes[i]);
+        if (width == 0 && (!glyph || glyph->GetWidth() > 0)) return true;
     }
     return false;
 }
