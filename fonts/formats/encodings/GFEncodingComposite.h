@@ -88,8 +88,8 @@ class GFEncodingComposite : public GFEncoding {
     // Whether the numbers mean the same characters in every font of the collection. Writers put many other names where
     // those of such collections stand.
     bool HasSharedCollection() const;
-    // Whether anything but the font program says what the codes mean.
-    bool TellsCharacters() const { return HasToUnicode() || cmap_.IsUnicodeBased() || HasSharedCollection(); }
+    // Whether any other font finds the glyphs of the codes too.
+    bool TellsCharacters() const { return cmap_.IsUnicodeBased() || HasSharedCollection(); }
 
     // From CIDs to glyphs. GetGlyphForCID is as GetGlyph.
     bool GetGlyphForCID(int32_t cid, GFGlyph& glyph);

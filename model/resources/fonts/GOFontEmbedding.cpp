@@ -9,6 +9,7 @@
 #include "fonts/access/programs/GFFontPrograms.h"
 #include "fonts/access/programs/GFFontType1.h"
 #include "fonts/formats/encodings/GFEncodingComposite.h"
+#include "foundation/encodings/GUnicodeEncoding.h"
 #include "foundation/streams/GInStream.h"
 #include "model/document/GODocument.h"
 #include "model/resources/fonts/GOFontEncoding.h"
@@ -332,14 +333,20 @@ bool GOEmbedCompositeFont(const GADict& font, GOFontKind kind, const GOLoadedFon
     return true;
 }
 
-bool GONamesItsCharacters(const GADict& font) {
+bool GONamesItsCharacters(const GADict& font, GOFontKind kind) {
     if (font.Get(GNameKey("Encoding")).IsNull()) return false;
     GFEncodingSimple encoding;
-    const GFDifferences differences = GOReadDifferences(font);
-    for (const auto& [code, name] : differences) encoding.SetDifference(code, name);
-    for (const auto& [code, name] : differences) {
-        GBuffer utf16;
-        if (!(name == ".notdef") && !encoding.CodeToUnicode(GCharCode(code), utf16)) return false;
+    GOBuildEncoding(font, kind == GOFontKind::TrueType, GOLoadedFont(), encoding);
+    GFCMapUnicode toUnicode;
+    const bool hasToUnicode = encoding.GetToUnicode(toUnicode);
+    encoding.ClearToUnicode();
+    for (int32_t byte = 0; byte < kCodes; ++byte) {
+        const GCharCode code = MakeCode(byte);
+        GBuffer named, told;
+        const bool isNamed = encoding.CodeToUnicode(code, named);
+        const GBuffer* const name = encoding.GetDifferences().Find(static_cast<uint8_t>(byte));
+        if (name && !(*name == ".notdef") && !(isNamed && GUnicodeEncoding::FindUnicode(*name))) return false;
+        if (isNamed && hasToUnicode && toUnicode.GetUnicode(code, told) && !encoding.Writes(told, code)) return false;
     }
     return true;
 }
@@ -350,5 +357,6 @@ void GORemoveFontProgram(const GADict& font) {
     if (described == font) return SetDescriptor(font, CopyWithoutProgram(font));
     const GADict descendant = Copy(described, font.GetDoc());
     SetDescriptor(descendant, CopyWithoutProgram(described));
+    descendant.Remove(GNameKey("CIDToGIDMap"));  // viewers would take it for that of the font that they choose
     SetDescendant(font, descendant);
 }

@@ -185,7 +185,7 @@ TEST(GOFontEmbeddingTest, LeavesADocumentThatForbidsChanges) {
         GMakePageText("",
                       "/Font << /Simple << /Subtype /TrueType /BaseFont /Squares >> /Composite << " +
                           MakeComposite("CIDFontType2", "Squares", "Identity") +
-                          " >> /Embedded << /Subtype /TrueType /FontDescriptor << /FontFile2 20 0 R >> >> >>",
+                          " >> /Embedded << /Encoding /WinAnsiEncoding /FontDescriptor << /FontFile2 20 0 R >> >> >>",
                       MakeFontFile(20))));
     GADocSaveParams locked;
     locked.SetSecuritySettings({.level = 3, .printing = 3, .changes = 1, .copying = 2, .metadata = 1});
@@ -219,15 +219,17 @@ TEST(GOFontEmbeddingTest, KeepsAProgramThatItCannotRead) {
 
 TEST(GOFontEmbeddingTest, RemovesAProgramAndUndoesThat) {
     GTestDocument document(MakePageWithFont(
-        "/Subtype /Type0 /BaseFont /ABCDEF+X /ToUnicode 11 0 R /DescendantFonts [<< /Subtype /CIDFontType2\n"
-        "    /BaseFont /ABCDEF+X /FontDescriptor << /FontName /ABCDEF+X /FontFile2 20 0 R >> >>]",
-        MakeStream(11, "1 beginbfchar <0002> <0042> endbfchar") + MakeFontFile(20)));
+        "/Subtype /Type0 /BaseFont /ABCDEF+X /DescendantFonts [<< /Subtype /CIDFontType2 /BaseFont /ABCDEF+X\n"
+        "    /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >> /CIDToGIDMap /Identity\n"
+        "    /FontDescriptor << /FontName /ABCDEF+X /FontFile2 20 0 R >> >>]",
+        MakeFontFile(20)));
     const GSharedObject<GOFontResource> font(&GetFont(document));
     EXPECT_TRUE(font->IsSubset() && font->HasFont());
     const int32_t step = document->BeginUndoStep();
     font->UnembedFont();
     EXPECT_FALSE(font->IsEmbedded() || font->IsSubset() || font->HasFont());
     EXPECT_TRUE(GAIsName(GetDescriptor(*font).Get(GNameKey("FontName")), "X"));
+    EXPECT_FALSE(GOGetDescribedFont(font->GetPDFObject().ToDict()).Has(GNameKey("CIDToGIDMap")));
     document->Undo(step);
     EXPECT_EQ(SideOf(*font, GCharCode(2, 2)), 200);
 }
@@ -240,15 +242,22 @@ TEST(GOFontEmbeddingTest, CannotRemoveTheGlyphsOfType3) {
 TEST(GOFontEmbeddingTest, KeepsTheProgramThatAloneKnowsTheLetters) {
     const std::pair<const char*, bool> cases[] = {
         {"/Subtype /TrueType /BaseFont /ABCDEF+X", true},
-        {"/Subtype /TrueType /BaseFont /X", false},
+        {"/Subtype /TrueType /BaseFont /X", true},
         {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding /WinAnsiEncoding", false},
-        {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /f_i /.notdef] >>", false},
+        {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /fi /.notdef] >>", false},
+        {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /f_i] >>", true},
         {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /g2] >>", true},
-        {"/Subtype /Type0 /BaseFont /ABCDEF+X /Encoding /Identity-H", true},
+        {"/Subtype /TrueType /BaseFont /X /Encoding /MacRomanEncoding /ToUnicode 11 0 R", false},
+        {"/Subtype /TrueType /BaseFont /X /Encoding /MacRomanEncoding /ToUnicode 12 0 R", true},
+        {"/Subtype /Type0 /BaseFont /X /ToUnicode 11 0 R", true},
+        {"/Subtype /Type0 /BaseFont /X /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) >>", false},
+        {"/Subtype /Type0 /BaseFont /X /CIDSystemInfo << /Registry (Other) /Ordering (Japan1) >>", true},
     };
     for (const auto& [entries, isKept] : cases) {
         GTestDocument document(MakePageWithFont(
-            std::string("/FontDescriptor << /Flags 4 /FontFile2 20 0 R >> ") + entries, MakeFontFile(20)));
+            std::string("/FontDescriptor << /Flags 4 /FontFile2 20 0 R >> ") + entries,
+            MakeFontFile(20) + MakeStream(11, "2 beginbfchar <0001> <0041> <DE> <00660069> endbfchar") +
+                MakeStream(12, "1 beginbfchar <21> <0041> endbfchar")));
         GOFontResource& font = GetFont(document);
         if (isKept) {
             EXPECT_EQ(CodeThrownBy([&] { font.UnembedFont(); }), kGOFontNotUnembedded) << entries;

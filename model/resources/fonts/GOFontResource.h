@@ -63,7 +63,7 @@ class GOFontResource : public GOResource {
     // that doesn't fit the Subtype, or whose glyphs for the PDF's codes are a guess. Both changes throw 1122100 where
     // the document forbids them.
     virtual bool EmbedFont() = 0;
-    // Throws 1114005 for Type 3, and for a subset whose codes mean nothing without the program.
+    // Throws 1114005 for Type 3, and for a font whose codes mean nothing to viewers without the program.
     virtual void UnembedFont() = 0;
 
     // Names of fonts. A PDF has them as bytes in whatever encoding their writer's system had.

@@ -71,7 +71,7 @@ class GOFontResourceBase : public Base {
         const GOPushFontResourceContext context(*this);
         if (this->GetFontType() == GOFontType::Type3) throw GOSimpleException(kGOFontNotUnembedded);
         if (!IsEmbedded()) return;
-        if (IsSubset() && !TellsCharacters()) throw GOSimpleException(kGOFontNotUnembedded);
+        if (!TellsCharacters()) throw GOSimpleException(kGOFontNotUnembedded);
         GORemoveFontProgram(GetDict());
         this->ResetFont();
     }
@@ -79,8 +79,8 @@ class GOFontResourceBase : public Base {
   protected:
     // Finds the font and prepares it for drawing.
     virtual GOLoadedFont FindFont() = 0;
-    // Whether the text outlasts the program: it must stand elsewhere which letter each code is. Subsets number their
-    // letters as they like.
+    // Whether the text outlasts the program: it must stand elsewhere which letter each code is, and where viewers look
+    // for that when they choose the glyphs of another font. A CMap to Unicode only tells them what to copy.
     virtual bool TellsCharacters() { return true; }
     // Writes that font into the dictionary; false when it may not.
     virtual bool Embed(const GOLoadedFont&) { return false; }

@@ -26,7 +26,7 @@ class GOSimpleFontResourceImp : public GOFontResourceBase<GOSimpleFontResource> 
 
   protected:
     GOLoadedFont FindFont() override;
-    bool TellsCharacters() override { return GONamesItsCharacters(GetDict()); }
+    bool TellsCharacters() override { return GONamesItsCharacters(GetDict(), kind_); }
     bool Embed(const GOLoadedFont& loaded) override;
 
   private:
