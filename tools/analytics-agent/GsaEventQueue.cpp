@@ -241,5 +241,7 @@ bool GsaEventQueue::RemoveBatch(const std::string& key) {
 
 bool GsaEventQueue::RefuseBatch(const std::string& key) {
     if (spare_ && spare_->CountEvents(key) > 0) return spare_->RefuseBatch(key);
-    return CountEvents(key) > 1 ? Run(kSplitBatch, {key, CreateKey(), CreateKey()}) : RemoveBatch(key);
+    if (CountEvents(key) > 1) return Run(kSplitBatch, {key, CreateKey(), CreateKey()});
+    Complain("dropped an event that the service refuses for ever");
+    return RemoveBatch(key);
 }

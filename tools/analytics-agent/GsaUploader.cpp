@@ -10,6 +10,9 @@ namespace {
 
 constexpr long kSecondsToConnect = 10;
 constexpr long kSecondsToAnswer = 30;
+// The least that services take by default. What is larger is announced first: a service that won't have it may hang up
+// while it is being sent, and then its answer is lost in every fourth case.
+constexpr size_t kLargestUnannounced = 100'000;
 
 std::string Compress(const std::string& text) {
     constexpr int kGzip = 15 + 16;
@@ -28,6 +31,12 @@ std::string Compress(const std::string& text) {
 
 size_t IgnoreAnswer(char*, size_t size, size_t count, void*) {
     return size * count;
+}
+
+// Not for its address, its headers or the time, but for what it holds.
+bool IsRefusedForEver(long status) {
+    constexpr long kBadRequest = 400, kTooLarge = 413, kUnprocessable = 422;
+    return status == kBadRequest || status == kTooLarge || status == kUnprocessable;
 }
 
 }  // namespace
@@ -69,6 +78,8 @@ void GsaUploader::Send(const std::string& key, const std::string& json) {
     for (const std::string& header : {std::string("Content-Type: application/json"),
                                       std::string("Content-Encoding: gzip"), "Idempotency-Key: " + key})
         connection_->headers = curl_slist_append(connection_->headers, header.c_str());
+    if (body_.size() > kLargestUnannounced)
+        connection_->headers = curl_slist_append(connection_->headers, "Expect: 100-continue");
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, connection_->headers);
     curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body_.size()));
     curl_easy_setopt(easy, CURLOPT_POSTFIELDS, body_.data());
@@ -86,8 +97,7 @@ GsaUploader::State GsaUploader::Advance(int milliseconds) {
     if (!message || message->msg != CURLMSG_DONE) return state_;
     long status = 0;
     curl_easy_getinfo(connection_->easy, CURLINFO_RESPONSE_CODE, &status);
-    const bool isAnswered = message->data.result == CURLE_OK;
-    if (isAnswered && status >= 200 && status < 300) return state_ = State::Confirmed;
-    constexpr long kBadRequest = 400;
-    return state_ = isAnswered && status == kBadRequest ? State::Refused : State::Failed;
+    if (IsRefusedForEver(status)) return state_ = State::Refused;
+    const bool isConfirmed = message->data.result == CURLE_OK && status >= 200 && status < 300;
+    return state_ = isConfirmed ? State::Confirmed : State::Failed;
 }

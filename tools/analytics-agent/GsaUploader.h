@@ -16,9 +16,9 @@
 //     {"product": {"identifier", "version", "build", "edition", "language", "multiSession"},
 //      "events": [{"time": <seconds since 1970>, "category", "name", "value", "properties": {"<index>": "<value>"}}]}
 //
-// and any status from 200 to 299 confirms all of it; 400 refuses it for ever, any other answer only this time. A
-// service that gets a key again has those events already and only confirms them. Nothing but https to a host with a
-// valid certificate is spoken, and no redirection is followed.
+// and any status from 200 to 299 confirms all of it; 400, 413 and 422 refuse it for ever, for what it holds or for its
+// size, any other answer only this time. A service that gets a key again has those events already and only confirms
+// them. Nothing but https to a host with a valid certificate is spoken, and no redirection is followed.
 class GsaUploader : GNonCopyable {
   public:
     enum class State { Idle, Sending, Confirmed, Refused, Failed };

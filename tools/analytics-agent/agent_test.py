@@ -31,13 +31,16 @@ class Service:
     """Confirms batches on a port of its own; the answer to a key that it knows adds no events."""
 
     def __init__(self, certificate, port=0):
-        self.status, self.delay, self.refused = 200, 0, ""
+        self.status, self.delay, self.refused, self.most = 200, 0, "", 1 << 30
         self.keys, self.batches = collections.Counter(), []
         service = self
 
         class Handler(http.server.BaseHTTPRequestHandler):
             def do_POST(self):
-                body = json.loads(gzip.decompress(self.rfile.read(int(self.headers["Content-Length"]))).decode())
+                length = int(self.headers["Content-Length"])
+                if length > service.most:  # hangs up without reading it, as many do
+                    return self.send_error(413)
+                body = json.loads(gzip.decompress(self.rfile.read(length)).decode())
                 status = service.take(self.headers["Idempotency-Key"], body)
                 time.sleep(service.delay)
                 self.send_response(status)
@@ -228,6 +231,17 @@ class AgentTest(unittest.TestCase):
         names = [f"{number:02}" for number in range(20)]
         self.run_session(*((EVENT, f'"a" "{name}"') for name in names[:7] + ["bad"] + names[7:]))
         self.run_session((EVENT, '"a" "later"'))
+        self.assertEqual(self.service.names(), names + ["later"])
+
+    def test_sends_less_where_it_was_too_much(self):
+        self.service.most = 100_000
+        names = [f"{number:03}" + random.randbytes(500).hex() for number in range(500)]
+        large = [(PROPERTY, f'"{index}" "{random.randbytes(7_000).hex()}"') for index in range(20)]
+        agent = self.start_agent(stderr=subprocess.PIPE)
+        self.post(agent, *self.opening(), *((EVENT, f'"a" "{name}"') for name in names), *large, (EVENT, '"a" "large"'),
+                  *((PROPERTY, f'"{index}" ""') for index in range(20)), (EVENT, '"a" "later"'), QUIT)
+        self.assertIn(b"dropped an event", agent.communicate(timeout=30)[1])
+        self.assert_ends_well(agent)
         self.assertEqual(self.service.names(), names + ["later"])
 
     def test_goes_on_in_memory_when_the_disk_is_full(self):
