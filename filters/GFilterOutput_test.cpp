@@ -5,8 +5,12 @@
 #include "filters/ciphers/GAESEnDeCrypt.h"
 #include "filters/general/GASCII85Decode.h"
 #include "filters/general/GASCII85Encode.h"
+#include "filters/general/GFlateDecode.h"
 #include "filters/general/GFlateEncode.h"
 #include "filters/general/GPNGOptiDecode.h"
+#include "filters/general/GRunLengthDecode.h"
+#include "filters/general/GRunLengthEncode.h"
+#include "foundation/streams/GHexDecode.h"
 #include "foundation/streams/GHexEncode.h"
 #include "foundation/streams/GInStreamConnector.h"
 
@@ -45,12 +49,33 @@ TEST(GFilterOutput, DamageBehindTheTagOfARowIsSeen) {
 }
 
 TEST(GFilterOutput, GoodBytesComeBeforeTheFailure) {
-    const GStreamPtr stream = Connected();
-    GBuffer bytes;
-    EXPECT_EQ(stream->Read(bytes, 100), 8);
-    EXPECT_THROW(stream->Read(bytes, 100), GSimpleException);
-    stream->Reset();
-    EXPECT_EQ(stream->Read(bytes, 100), 8);
+    // An encoder has read its first block of 102,400 bytes by then, and written the header.
+    GStreamPtr zeros = std::make_unique<GASCII85Decode>(GStreamOf(std::string(30000, 'z') + "v"));
+    const std::pair<GStreamPtr, int32_t> streams[] = {{Connected(), 8},
+                                                      {std::make_unique<GFlateEncode>(std::move(zeros), 6), 2}};
+    for (const auto& [stream, count] : streams) {
+        GBuffer bytes;
+        EXPECT_EQ(stream->Read(bytes, 100), count);
+        EXPECT_THROW(stream->Read(bytes, 100), GSimpleException);
+        stream->Reset();
+        EXPECT_EQ(stream->Read(bytes, 100), count);
+    }
+}
+
+TEST(GDecoderOutput, TheBudgetHearsOfAllThatIsDecoded) {
+    const std::string zeros(200'000, '\0');
+    const std::pair<const char*, std::function<GStreamPtr()>> decoders[] = {
+        {"ASCII85", [] { return std::make_unique<GASCII85Decode>(GStreamOf(std::string(50'000, 'z'))); }},
+        {"damaged", [] { return std::make_unique<GASCII85Decode>(GStreamOf(std::string(50'000, 'z') + "v")); }},
+        {"Hex", [] { return std::make_unique<GHexDecode>(GStreamOf(std::string(400'000, '0'))); }},
+        {"run length",
+         [&] { return std::make_unique<GRunLengthDecode>(std::make_unique<GRunLengthEncode>(GStreamOf(zeros))); }},
+        {"Flate", [&] { return std::make_unique<GFlateDecode>(std::make_unique<GFlateEncode>(GStreamOf(zeros), 6)); }},
+    };
+    for (const auto& [name, make] : decoders) {
+        const GWorkBudget budget(0, 199'999, 0);
+        EXPECT_EQ(GFailureOf(make), kErrorAborted) << name;
+    }
 }
 
 TEST(GFilterOutput, AHalfCodedFaxIsNeverDelivered) {

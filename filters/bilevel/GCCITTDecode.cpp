@@ -285,7 +285,6 @@ int32_t GCCITTDecode::Read(GBuffer& out, int32_t max) {
     return output_.Read(out, max, [this](GBuffer& rows) {
         if (!decoder_->DecodeRow()) return false;
         decoder_->Paint(GExtend(rows, rowSize_), rowSize_);
-        GWorkBudget::SpendDecodedBytes(rowSize_);
         return true;
     });
 }

@@ -29,5 +29,5 @@ class GCCITTDecode : public GInStream {
     GCCITTParameters parameters_;
     int32_t rowSize_;
     std::unique_ptr<Decoder> decoder_;
-    GFilterOutput output_;
+    GDecoderOutput output_;
 };

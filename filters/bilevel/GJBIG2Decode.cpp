@@ -219,7 +219,10 @@ class SegmentDecoder {
 
 GBuffer ReadAll(GInStream& source) {
     GBuffer all;
-    for (GBuffer block; source.Read(block, kInputBlock) > 0;) all += block;
+    for (GBuffer block; source.Read(block, kInputBlock) > 0;) {
+        if (all.GetLength() >= kMaxDataInMemory) throw GLimitException();
+        all += block;
+    }
     return all;
 }
 

@@ -21,6 +21,6 @@ class GASCII85Decode : public GInStream {
 
     GStreamSource source_;
     GBlockReader reader_;
-    GFilterOutput output_;
+    GDecoderOutput output_;
     bool ended_ = false;
 };

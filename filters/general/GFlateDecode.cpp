@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/GGuards.h"
-
 namespace {
 constexpr int32_t kInputBlock = 102400;
 // The first room for output is a guess from the input, up to what most callers ask for at a time. Fonts and forms are
@@ -80,12 +78,9 @@ bool GFlateDecode::Inflate(GBuffer& out, int32_t wanted) {
     const int32_t length = out.GetLength();
     const int32_t guess = std::clamp(kUsualRatio * input_.GetLength(), kLeastFirstOutput, kMostFirstOutput);
     const int32_t room = std::min({wanted, std::max({length, guess, out.GetCapacity() - length}), kMostOutput});
-    {
-        const GRoomToWrite space(out, room, zlib_.next_out);
-        zlib_.avail_out = static_cast<uInt>(room);
-        while (state_ == State::Running && zlib_.avail_out > 0) InflateBlock();
-    }
-    GWorkBudget::SpendDecodedBytes(out.GetLength() - length);
+    const GRoomToWrite space(out, room, zlib_.next_out);
+    zlib_.avail_out = static_cast<uInt>(room);
+    while (state_ == State::Running && zlib_.avail_out > 0) InflateBlock();
     return true;
 }
 

@@ -30,6 +30,6 @@ class GFlateDecode : public GInStream {
     GBuffer input_;
     z_stream zlib_{};
     State state_ = State::NotStarted;
-    GFilterOutput output_;
+    GDecoderOutput output_;
     int64_t delivered_ = 0;
 };

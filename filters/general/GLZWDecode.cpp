@@ -3,8 +3,6 @@
 #include <bit>
 #include <cstring>
 
-#include "foundation/GGuards.h"
-
 namespace {
 
 constexpr int32_t kClear = 256;
@@ -52,9 +50,7 @@ int32_t GLZWDecode::Read(GBuffer& out, int32_t max) {
         if (!started_) Start();
         if (damaged_) throw GSimpleException(kErrorInvalidData);
         if (ended_) return false;
-        const int32_t length = bytes.GetLength();
-        Decode(bytes, std::min(max - length, kOutputStep));
-        GWorkBudget::SpendDecodedBytes(bytes.GetLength() - length);
+        Decode(bytes, std::min(max - bytes.GetLength(), kOutputStep));
         return true;
     });
 }

@@ -34,7 +34,7 @@ class GLZWDecode : public GInStream {
 
     GStreamSource source_;
     GBitReader bits_;
-    GFilterOutput output_;
+    GDecoderOutput output_;
     std::array<Entry, 4096> table_;
     int32_t earlyChange_;
     int32_t width_ = 9;

@@ -19,6 +19,6 @@ class GRunLengthDecode : public GInStream {
 
     GStreamSource source_;
     GBlockReader reader_;
-    GFilterOutput output_;
+    GDecoderOutput output_;
     bool ended_ = false;
 };

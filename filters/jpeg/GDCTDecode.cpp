@@ -235,14 +235,12 @@ bool GDCTDecode::DecodeRows(GBuffer& out, int32_t wanted) {
         out.SetLength(before + done * rowSize);
         throw;
     }
-    GWorkBudget::SpendDecodedBytes(int64_t{count} * rowSize);
     return true;
 }
 
 bool GDCTDecode::AppendRowOfMeans(GBuffer& out) {
     if (nextRowOfMeans_ == means_->GetHeight()) return false;
     const int32_t width = means_->GetWidth(), components = means_->GetComponentCount();
-    GWorkBudget::SpendDecodedBytes(width * components);
     uint8_t* const row = GExtend(out, width * components);
     means_->GetRow(nextRowOfMeans_++, row);
     const J_COLOR_SPACE space = decompressor_->jpeg.jpeg_color_space;

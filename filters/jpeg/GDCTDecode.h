@@ -61,6 +61,6 @@ class GDCTDecode : public GInStream {
     std::unique_ptr<Decompressor> decompressor_;
     std::unique_ptr<GJPEGBlockMeans> means_;  // where these are the rows, libjpeg only reads the header
     int32_t nextRowOfMeans_ = 0;
-    GFilterOutput output_;
+    GDecoderOutput output_;
     int64_t delivered_ = 0;
 };

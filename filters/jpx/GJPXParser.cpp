@@ -4,7 +4,9 @@
 #include <atomic>
 
 #include "filters/jpx/GJPXBoxTypes.h"
+#include "foundation/GLimits.h"
 #include "foundation/memory/GBigEndian.h"
+#include "foundation/messages/GLimitException.h"
 #include "foundation/streams/GFilterOutput.h"
 #include "foundation/streams/GMemoryInStream.h"
 
@@ -42,6 +44,7 @@ void GJPXBoxReader::ReadContent(int64_t length, bool mayBeShort) {
     while (length > 0) {
         const int32_t count = source_.Read(chunk, static_cast<int32_t>(std::min<int64_t>(length, kReadSize)));
         if (count <= 0) break;
+        if (box_.GetLength() >= kMaxDataInMemory) throw GLimitException();
         box_ += chunk;
         length -= count;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 
+#include "foundation/GGuards.h"
 #include "foundation/memory/GBuffer.h"
 #include "foundation/messages/GException.h"
 
@@ -83,4 +84,29 @@ class GFilterOutput {
     GBuffer surplus_;
     int32_t position_ = 0;
     std::exception_ptr failure_;
+};
+
+// The same for decoders, whose data can unpack to any size: the GWorkBudget hears of all that they produce. Those that
+// need it whole before they deliver anything count for themselves.
+class GDecoderOutput : public GFilterOutput {
+  public:
+    template <class Produce>
+    int32_t Read(GBuffer& out, int32_t max, Produce produce) {
+        return GFilterOutput::Read(out, max, [max, &produce](GBuffer& bytes) {
+            const int32_t before = bytes.GetLength(), enough = before + std::min(max - before, kStep);
+            bool isMore = true;
+            try {
+                while (isMore && bytes.GetLength() < enough) isMore = produce(bytes);
+            } catch (const GSimpleException&) {
+                // Damaged data can be read again and again.
+                GWorkBudget::SpendDecodedBytes(bytes.GetLength() - before);
+                throw;
+            }
+            GWorkBudget::SpendDecodedBytes(bytes.GetLength() - before);
+            return isMore;
+        });
+    }
+
+  private:
+    static constexpr int32_t kStep = 65536;
 };

@@ -20,7 +20,7 @@ class GHexDecode : public GInStream {
 
     GStreamSource source_;
     GBuffer characters_;
-    GFilterOutput output_;
+    GDecoderOutput output_;
     int high_ = -1;  // a digit that waits for the other half of its byte
     bool ended_ = false;
 };

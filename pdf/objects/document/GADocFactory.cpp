@@ -2,8 +2,10 @@
 
 #include <utility>
 
+#include "foundation/GGuards.h"
 #include "foundation/GLimits.h"
 #include "foundation/containers/GArray.h"
+#include "foundation/memory/GBuffer.h"
 #include "foundation/messages/GException.h"
 #include "foundation/streams/GInStream.h"
 #include "pdf/objects/GAException.h"
@@ -18,6 +20,28 @@ std::unique_ptr<GADocFactory>& Installed() {
     static std::unique_ptr<GADocFactory> factory;
     return factory;
 }
+
+// Data as they are stored. They cost work too: a file can have the same ones read again and again, and filters that
+// make nothing of them.
+class StoredData : public GInStream {
+  public:
+    explicit StoredData(std::unique_ptr<GInStream> source) : source_(std::move(source)) {}
+
+    std::unique_ptr<GInStream> Clone() override {
+        std::unique_ptr<GInStream> source = source_->Clone();
+        return source ? std::make_unique<StoredData>(std::move(source)) : nullptr;
+    }
+    int32_t Read(GBuffer& out, int32_t max) override {
+        const int32_t count = source_->Read(out, max);
+        GWorkBudget::SpendDecodedBytes(out.GetLength());
+        return count;
+    }
+    int64_t Skip(int64_t count) override { return source_->Skip(count); }
+    void Reset() override { source_->Reset(); }
+
+  private:
+    const std::unique_ptr<GInStream> source_;
+};
 
 // How images are encoded again.
 struct GAEncoderSettings {
@@ -223,6 +247,7 @@ void GADocFactory::NewFilter(GArray<GAFilter>& list, const GBuffer& name, const 
 std::unique_ptr<GInStream> GADocFactory::NewDecodeStream(std::unique_ptr<GInStream> source,
                                                          const GArray<GAFilter>& list) {
     if (list.GetCount() > kMaxFilters) throw GSimpleException(kErrorInvalidData);
+    source = std::make_unique<StoredData>(std::move(source));
     for (const GAFilter& filter : list) source = filter.NewDecodeStream(std::move(source));
     return source;
 }

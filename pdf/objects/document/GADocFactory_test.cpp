@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/GGuards.h"
 #include "foundation/containers/GArray.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "foundation/streams/GMemoryOutStream.h"
@@ -129,6 +130,19 @@ endstream endobj
     GBuffer data;
     doc->GetImp()->GetObject(2).ToStream().GetData(data);
     EXPECT_TRUE(data.IsEmpty());
+}
+
+TEST_F(GAFiltersTest, PayForDataOfWhichTheyMakeNothing) {
+    const std::string blanks(1000, ' ');
+    const GWorkBudget budget(0, 1500, 0);
+    const auto read = [&] {
+        GBuffer data;
+        GADocFactory::NewDecodeStream(std::make_unique<GMemoryInStream>(GBuffer(blanks)),
+                                      {GAASCIIHexFilterImp::Create()})
+            ->Read(data, 1);
+    };
+    EXPECT_NO_THROW(read());
+    EXPECT_THROW(read(), GSimpleException);
 }
 
 TEST(GAStreamNativeImp, ExternalDataStaysInTheFolder) {
