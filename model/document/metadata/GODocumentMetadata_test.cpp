@@ -120,6 +120,8 @@ const SyncCase kSyncCases[] = {
      "<pdf:Producer>()</pdf:Producer>"},
     {"BracketsAreNoKeywords", kOlder + std::string("/Keywords (\\(a\\))"), "<pdf:Keywords>\\(a\\)</pdf:Keywords>",
      "Keywords", "(a)", "<pdf:Keywords>(a)</pdf:Keywords>"},
+    {"BracketsFillNoKeywords", kOlder, "<pdf:Keywords>()</pdf:Keywords>", "Keywords", "none",
+     "<pdf:Keywords>()</pdf:Keywords>"},
     {"JoinedAuthorsAgree", kNewer + std::string("/Author (Doe, J; B)"), kAuthors, "Author", "Doe, J; B", kAuthors},
     {"FirstAuthorAgrees", kNewer + std::string("/Author (Doe, J)"), kAuthors, "Author", "Doe, J", kAuthors},
     {"NewerAuthorReplaces", kNewer + std::string("/Author (C)"), kAuthors, "Author", "C",
