@@ -139,7 +139,7 @@ bool GOAnnotWithContents::GetContents(GString& text) const {
 
 bool GOAnnotWithDescription::GetContents(GString& text) const {
     const GNameKey key("Contents");
-    if (!GetDict().Has(key)) return false;
+    if (GetDict().Get(key).IsNull()) return false;
     text = GetDict().GetString(key).GetText();
     return true;
 }
@@ -151,7 +151,7 @@ void GOAnnotFreeText::GetDefaultAppearance(GBuffer& operators) const {
 
 int32_t GOAnnotFreeText::GetQuadding() const {
     const GNameKey key("Q");
-    return GetDict().Has(key) ? GetDict().GetNumber(key).GetInt() : 0;
+    return GetDict().Get(key).IsNull() ? 0 : GetDict().GetNumber(key).GetInt();
 }
 
 void GOAnnotMarkup::GetQuadPointList(GArray<GPoint>& points) const {
@@ -252,7 +252,7 @@ bool GOAnnotMovie::GetActivation() const {
 GOLinkAction GOAnnotLink::GetActionKind() const {
     GADict action;
     const GNameKey key("S");
-    if (!GetA(action) || !action.Has(key)) return GOLinkAction::Other;
+    if (!GetA(action) || action.Get(key).IsNull()) return GOLinkAction::Other;
     const GAName kind = action.GetName(key);
     if (kind.EqualsText("GoToR")) return GOLinkAction::GoToR;
     if (kind.EqualsText("Launch")) return GOLinkAction::Launch;

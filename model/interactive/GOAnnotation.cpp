@@ -140,7 +140,7 @@ void GOAnnotation::GetBorder(double& h, double& v, double& width, GArray<double>
     width = 1;
     dash.Clear();
     const GNameKey key("Border");
-    if (!dict_.Has(key)) return;
+    if (dict_.Get(key).IsNull()) return;
     const GAArray border = dict_.GetArray(key);
     h = border.GetNumber(0).GetReal();
     v = border.GetNumber(1).GetReal();
@@ -154,7 +154,7 @@ void GOAnnotation::SetBorder(double h, double v, double width, const GArray<doub
     const GNameKey key("Border");
     ChangeEntry(key, [&] {
         const GADoc doc = dict_.GetDoc();
-        if (!dict_.Has(key)) dict_.Put(key, GAArray(doc, GAStorage::Direct));
+        if (dict_.Get(key).IsNull()) dict_.Put(key, GAArray(doc, GAStorage::Direct));
         const GAArray border = dict_.GetArray(key);
         const auto makeNumber = [&](double number) { return GANumber(doc, number, GAStorage::Direct); };
         border.Put(0, makeNumber(h));
@@ -287,7 +287,7 @@ int32_t GOAnnotation::GetFlags() const {
     const GADict modes = GetViewModeDict();
     const GADict& holder = HasAltFlags(modes) ? modes : dict_;
     const GNameKey key("F");
-    return holder.Has(key) ? holder.GetNumber(key).GetInt() : 0;
+    return holder.Get(key).IsNull() ? 0 : holder.GetNumber(key).GetInt();
 }
 
 void GOAnnotation::SetFlags(int32_t flags) {
@@ -355,7 +355,7 @@ void GOAnnotation::GetAppearanceStates(GArray<GBuffer>& states, char look) const
 
 bool GOAnnotation::GetAppearanceState(GBuffer& state) const {
     const GNameKey key("AS");
-    if (!dict_.Has(key)) return false;
+    if (dict_.Get(key).IsNull()) return false;
     state = dict_.GetName(key).GetName();
     return true;
 }
@@ -408,21 +408,21 @@ void GOAnnotation::PutNumbers(const char* key, const GArray<double>& numbers) {
 }
 
 bool GOAnnotation::ReadBool(const char* key) const {
-    return dict_.Has(GNameKey(key)) && dict_.GetBool(GNameKey(key)).Get();
+    return !dict_.Get(GNameKey(key)).IsNull() && dict_.GetBool(GNameKey(key)).Get();
 }
 bool GOAnnotation::ReadBytes(const char* key, GBuffer& bytes) const {
-    if (!dict_.Has(GNameKey(key))) return false;
+    if (dict_.Get(GNameKey(key)).IsNull()) return false;
     bytes = dict_.GetString(GNameKey(key)).GetBytes();
     return true;
 }
 bool GOAnnotation::ReadDict(const char* key, GADict& dict) const {
-    if (!dict_.Has(GNameKey(key))) return false;
+    if (dict_.Get(GNameKey(key)).IsNull()) return false;
     dict = dict_.GetDict(GNameKey(key));
     return true;
 }
 bool GOAnnotation::ReadName(const char* key, const char* standard, GBuffer& name) const {
     name = standard;
-    if (!dict_.Has(GNameKey(key))) return false;
+    if (dict_.Get(GNameKey(key)).IsNull()) return false;
     name = dict_.GetName(GNameKey(key)).GetName();
     return true;
 }

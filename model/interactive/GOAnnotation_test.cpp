@@ -92,6 +92,21 @@ TEST(GOAnnotationTest, TellsOfChanges) {
     EXPECT_EQ(listener.heard, "312 0 Border 7 ; 313 0 Border 7 ; ");
 }
 
+TEST(GOAnnotationTest, AReferenceToNullIsNoValue) {
+    TestAnnotation note(
+        "/Subtype /Text /F 99 0 R /Border 99 0 R /M 99 0 R /AP 99 0 R /AS 99 0 R /Name 99 0 R /Open 99 0 R");
+    GBuffer bytes;
+    GADict looks;
+    EXPECT_EQ(note->GetFlags(), 0);
+    EXPECT_FALSE(note->GetModificationDate(bytes));
+    EXPECT_FALSE(note->GetAppearanceDict(looks));
+    EXPECT_FALSE(note->GetAppearanceState(bytes));
+    EXPECT_FALSE(note.As<GOAnnotText>().GetIconName(bytes));
+    EXPECT_FALSE(note.As<GOAnnotText>().GetOpen());
+    note->SetBorder(1, 2, 3, {});
+    EXPECT_EQ(note.PrintEntry("Border"), "[ 1 2 3 ] ");
+}
+
 // A viewing mode hides an annotation, and neither its real flags nor the document's state show it.
 TEST(GOAnnotationTest, KeepsFlagsWhileHidden) {
     for (const char* flags : {"4", "null"}) {

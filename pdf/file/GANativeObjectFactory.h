@@ -38,6 +38,7 @@ class GANativeObjectFactory : public GAObjectFactory {
     // The object, or the null object when the file has none that can be read.
     GAObject LoadObject(const GAObjectID& id);
     GAObject ReloadObject(const GAObjectID& id) override;
+    bool IsUnreadable(const GAObjectID& id) const override { return loader_.IsUnreadable(id); }
     // Number 0 counts as loaded.
     bool IsLoaded(const GAObjectID& id) const;
     // Whether the object differs from what the file holds.

@@ -58,7 +58,7 @@ GADict GOGetFieldKey(const GADict& dict) {
 
 void GOAddKid(const GADict& parent, const GADict& kid) {
     const GNameKey kids("Kids");
-    if (!parent.Has(kids)) parent.Put(kids, GAArray(parent.GetDoc(), GAStorage::Indirect));
+    if (parent.Get(kids).IsNull()) parent.Put(kids, GAArray(parent.GetDoc(), GAStorage::Indirect));
     parent.GetArray(kids).Append(kid);
     kid.Put(GNameKey("Parent"), parent);
 }

@@ -76,6 +76,6 @@ bool GOInteractiveFormField::HasWidgets(const std::function<bool(const GADict&)>
     const GADict dict = GetDict();
     if (!dict.IsSet()) return false;
     const GNameKey kids("Kids");
-    if (dict.Has(kids)) return !isTopLevel(dict.GetArray(kids).GetDict(0));
+    if (!dict.Get(kids).IsNull()) return !isTopLevel(dict.GetArray(kids).GetDict(0));
     return GAIsName(dict.Get(GNameKey("Subtype")), "Widget");
 }

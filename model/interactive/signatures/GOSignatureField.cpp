@@ -2,6 +2,8 @@
 
 #include "model/document/GOObjectImpFactory.h"
 #include "model/interactive/fields/GOAcroForm.h"
+#include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GAObjectFactory.h"
 
 GOSignatureField::GOSignatureField(const GADict& dict, const Parent& parent)
     : GOInteractiveFormField(dict, parent), imp_(GOObjectImpFactory::Get().CreateSignatureFieldImp(*this)) {}
@@ -12,8 +14,10 @@ GOSignatureField::GOSignatureField(const GADoc& doc, const Parent& parent, const
     GOSetSigFlags(doc, GOGetSigFlags(doc) | kGOSignaturesExist);
 }
 
-// A value that can't be read, where the file refers to one, is a broken signature.
+// A value that is there but can't be read is a broken signature.
 bool GOSignatureField::IsSigned() const {
     const GADict dict = GetDict();
-    return dict.IsSet() && dict.Has(GNameKey("V"));
+    const GNameKey key("V");
+    if (!dict.IsSet() || !dict.Has(key)) return false;
+    return !dict.Get(key).IsNull() || dict.GetDoc().RequireObjectFactory().IsUnreadable(dict.GetReferenceID(key));
 }

@@ -280,13 +280,16 @@ TEST_F(Signing, AddsNothingWhereChangesAreForbidden) {
 
 TEST_F(Signing, AValueThatCannotBeReadIsABrokenSignature) {
     Open(GMakeTestPdf(R"(
-        1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [3 0 R 4 0 R] >> >> endobj
+        1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [3 0 R 4 0 R 6 0 R 7 0 R] >> >> endobj
         2 0 obj << /Type /Pages /Kids [] /Count 0 >> endobj
         3 0 obj << /FT /Sig /T (a) /V 5 0 R >> endobj
         4 0 obj << /FT /Sig /T (b) /V null >> endobj
         5 0 obj << /ByteRange [0 1 2 3] /Contents <0x> >> endobj
+        6 0 obj << /FT /Sig /T (c) /V 8 0 R >> endobj
+        7 0 obj << /FT /Sig /T (d) /V 99 0 R >> endobj
+        8 0 obj null endobj
         trailer << /Root 1 0 R >>)"));
-    EXPECT_EQ(Verify(), "b-");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(Verify(), "b---");
 }
 
 // Signatures of another program, each sound over the bytes that its ranges name.

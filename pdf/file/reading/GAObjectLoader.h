@@ -30,6 +30,11 @@ class GAObjectLoader {
     // Its number was given to a new object.
     void Forget(const GAObjectID& id) { missing_.Remove(id); }
 
+    // Whether it was asked for in vain though the file should have it.
+    bool IsUnreadable(const GAObjectID& id) const {
+        const bool* const isUnreadable = missing_.Find(id);
+        return isUnreadable && *isUnreadable;
+    }
     // What was asked for in vain. A save forgets it first, so that it learns what its own walk has missed.
     void ForgetFailures();
     void NoteDeadReference(const GAObjectID& id) { dead_.insert(id); }

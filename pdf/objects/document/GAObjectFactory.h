@@ -54,6 +54,8 @@ class GAObjectFactory {
     virtual int64_t GetByteOffset(const GAObjectID& id) = 0;
     virtual void ReleaseLoadedObjects() = 0;
     virtual GAObject ReloadObject(const GAObjectID& id) = 0;
+    // Whether the object reads as null only because the file's can't be read. Ask when it was read.
+    virtual bool IsUnreadable(const GAObjectID& id) const = 0;
     // One for each revision of the file, the current one last. The factory owns them.
     virtual void GetRevisionXRefs(GArray<GAXRefOriginal*>& xrefs) = 0;
 

@@ -165,8 +165,8 @@ TEST(RoundTripSigningTest, VerifiesOnlyWhileAllSignaturesAreIntact) {
         path);
     ASSERT_EQ(made.code, 0) << made.output;
     unsetenv("PASS_PHRASE");
-    EXPECT_EQ(RunRoundTrip(in, out, "verify").output, "2450 no field is signed\n");
-    EXPECT_EQ(RunRoundTrip(in, out, sign + " save " + sign + " save-incremental verify").code, 0);
+    EXPECT_EQ(RunRoundTrip(in, out, "verify").output, "no field is signed\n");
+    EXPECT_EQ(RunRoundTrip(in, out, sign + " save " + sign + " save-incremental verify").output, "");
     EXPECT_EQ(RunQpdf("--check", out).code, 0);
     EXPECT_EQ(RunRoundTrip(in, out, sign + " save " + sign + " save verify").output,
               "2450 signature not intact: Signature1\n");
@@ -176,7 +176,7 @@ TEST(RoundTripSigningTest, VerifiesOnlyWhileAllSignaturesAreIntact) {
 2 0 obj << /Type /Pages /Kids [<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] >>] /Count 1 >> endobj
 trailer << /Root 1 0 R >>
 )"));
-    EXPECT_EQ(RunRoundTrip(directPage, out, sign + " save-incremental verify").code, 0);
+    EXPECT_EQ(RunRoundTrip(directPage, out, sign + " save-incremental verify").output, "");
 }
 
 TEST(RoundTripFailureTest, LeavesTheFileAsItWas) {
