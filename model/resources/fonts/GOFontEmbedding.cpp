@@ -334,7 +334,9 @@ bool GOEmbedCompositeFont(const GADict& font, GOFontKind kind, const GOLoadedFon
 }
 
 bool GONamesItsCharacters(const GADict& font, GOFontKind kind) {
-    if (font.Get(GNameKey("Encoding")).IsNull()) return false;
+    // Every viewer has the standard fonts, with the encodings that are built into them.
+    const bool isStandard = GOFontResource::IsStandardFont(GOGetFontNameText(font, false));
+    if (font.Get(GNameKey("Encoding")).IsNull() && !isStandard) return false;
     GFEncodingSimple encoding;
     GOBuildEncoding(font, kind == GOFontKind::TrueType, GOLoadedFont(), encoding);
     GFCMapUnicode toUnicode;

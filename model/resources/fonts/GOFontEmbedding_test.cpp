@@ -243,6 +243,8 @@ TEST(GOFontEmbeddingTest, KeepsTheProgramThatAloneKnowsTheLetters) {
     const std::pair<const char*, bool> cases[] = {
         {"/Subtype /TrueType /BaseFont /ABCDEF+X", true},
         {"/Subtype /TrueType /BaseFont /X", true},
+        {"/Subtype /Type1 /BaseFont /Helvetica", false},
+        {"/Subtype /Type1 /BaseFont /ABCDEF+Helvetica", true},
         {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding /WinAnsiEncoding", false},
         {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /fi /.notdef] >>", false},
         {"/Subtype /TrueType /BaseFont /ABCDEF+X /Encoding << /Differences [1 /A /f_i] >>", true},
