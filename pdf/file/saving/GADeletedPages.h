@@ -15,6 +15,9 @@ class GANativeObjectFactory;
 //
 // A page was deleted when it names a parent and the page tree doesn't lead to it; templates name none. That can be told
 // only by a tree that is whole: where it is damaged, pages may be missing for another reason, and all stay.
+//
+// Images and forms that the resources of other pages list too stay, whether those show them or not: to tell would mean
+// to read the content of every page.
 class GADeletedPages {
   public:
     GADeletedPages(GANativeObjectFactory& factory, const GADict& catalog);
