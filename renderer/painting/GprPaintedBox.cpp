@@ -24,7 +24,8 @@
 
 namespace {
 
-constexpr int64_t kLargeArea = 512 * 512;
+// Below that a raster costs no more than the look.
+constexpr int64_t kLargeArea = 64 * 64;
 
 // Who looks at more than that gives up: the content then counts as covering everything.
 constexpr int32_t kMostObjects = 10'000;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int32_t kSide = 600;
+constexpr int32_t kSide = 100;
 
 struct PaintedBox : testing::Test {
     PaintedBox() { GprInitialize(); }
@@ -48,9 +48,9 @@ TEST_F(PaintedBox, HoldsWhatIsPaintedAndLittleMore) {
         int32_t room = 3;
     } cases[] = {
         {"40 40 20 10 re f"},
-        {"q 0.7 0.7 -0.7 0.7 50 20 cm 20 0 m 30 30 40 30 50 0 c f Q", 60},
-        {"4 w 2 M 30 30 m 50 30 l 50 50 l S", 40},
-        {"60 w 10 M 45 45 m 50 45 l 45 46 l S", 600},
+        {"q 0.7 0.7 -0.7 0.7 50 20 cm 20 0 m 30 30 40 30 50 0 c f Q", 12},
+        {"4 w 2 M 30 30 m 50 30 l 50 50 l S", 9},
+        {"60 w 10 M 45 45 m 50 45 l 45 46 l S", 100},
         {"q 20 0 0 10 5 80 cm /I Do Q 80 5 1 1 re f"},
         {"/F Do"},
         {"/Pattern cs /P scn 0 0 100 100 re f"},
@@ -82,7 +82,7 @@ TEST_F(PaintedBox, MasksServeWhatComesNextToo) {
     GTestDocument document(
         GMakePageText("/M gs 0 g 10 40 10 20 re f 30 40 40 20 re f 80 40 10 20 re f", mask, kObjects + group));
     const std::vector<double> samples = GprPaintTestPage(document, kSide, kSide);
-    const auto at = [&](int32_t x) { return samples[3 * static_cast<size_t>(kSide * kSide / 2 + 60 + x * 6)]; };
+    const auto at = [&](int32_t x) { return samples[3 * static_cast<size_t>(kSide * kSide / 2 + 10 + x)]; };
     EXPECT_NEAR(at(5), 0.5, 0.01);
     EXPECT_NEAR(at(25), 0.5, 0.01);
     EXPECT_EQ(at(55), 0);
