@@ -11,8 +11,10 @@
 #include "model/content/forms/GOForm.h"
 #include "model/content/forms/GOFormContent.h"
 #include "model/content/processing/GOProcessingContext.h"
+#include "model/content/state/GOTransparencyState.h"
 #include "model/document/pages/GOPage.h"
 #include "model/resources/fonts/GOFontResource.h"
+#include "model/resources/images/GOImage.h"
 #include "renderer/GprDamage.h"
 #include "renderer/coverage/GprGeometry.h"
 #include "renderer/inks/GprProfileCache.h"
@@ -24,7 +26,7 @@ namespace {
 
 constexpr int64_t kBandSamples = 0x1400000;
 
-// Gathers the colours of a page, and whether anything on it overprints.
+// Gathers the colours of a page, and whether any of them mix with what lies beneath.
 class InkGatherer : public GOVGatherColorInfo {
   public:
     InkGatherer(GOColorInfoReport& report, GOSharedForms& forms) : GOVGatherColorInfo(report), forms_(forms) {
@@ -44,18 +46,34 @@ class InkGatherer : public GOVGatherColorInfo {
         }
     }
 
+    void VisitImage(GOImage& image) override {
+        GOVGatherColorInfo::VisitImage(image);
+        blends = blends || image.GetSoftMask();
+    }
+
     void VisitContentObject(GOContentObject& object) override {
         if (overprints || !object.IsKindOf(GOType::Element)) return;
         const auto& element = static_cast<GOElement&>(object);
+        if (std::exchange(lastState_, element.GetTransparencyState()) == element.GetTransparencyState()) return;
         overprints = element.GetFillOverprint() || element.GetStrokeOverprint();
+        blends = blends || overprints || Blends(element);
     }
 
     bool overprints = false;
+    bool blends = false;  // by overprint too
 
   private:
+    static bool Blends(const GOElement& element) {
+        GArray<GBuffer> modes;
+        element.GetBlendModes(modes);
+        return element.GetFillAlpha() != 1 || element.GetStrokeAlpha() != 1 || element.GetSoftMask() ||
+               GprBlendModeFromNames(modes) != GprBlendMode::Normal;
+    }
+
     GOSharedForms& forms_;
     GVisitedSet<const GOXObjectResource*> entered_;
     const GOColorState* lastColors_ = nullptr;
+    GSharedObject<GOTransparencyState> lastState_;  // neighbours share theirs
 };
 
 }  // namespace
@@ -84,6 +102,7 @@ const GSharedObject<GprColorantMap>& GprRenderedImage::GetColorantMap() {
         GOColorInfoReport report(GOColorInfoReport::kSpaces);
         InkGatherer gatherer(report, tools_.forms);
         page_->Accept(gatherer);
+        tools_.blends = gatherer.blends;
         const bool keepsSpots = spotChannels_ == GprSpotChannels::All || gatherer.overprints;
         colorants_ = keepsSpots ? GMakeShared<GprColorantMap>(report) : GMakeShared<GprColorantMap>();
     }
@@ -148,7 +167,7 @@ void GprRenderedImage::RenderBand(int64_t index) {
 
     GprColorContext page = output;
     page.knockout = page_->IsTransparencyGroup() && page_->GetKnockout();
-    GOColorSpaceResource* own = background_ ? page_->GetBlendColorSpace() : nullptr;
+    GOColorSpaceResource* own = background_ && tools_.blends ? page_->GetBlendColorSpace() : nullptr;
     if (GprCanBlendIn(own)) {
         page.space = GSharedObject<GOColorSpaceResource>(own);
         page.isOutputSpace = false;

@@ -39,6 +39,7 @@ struct Page {
             "        /C0 [1 1 1] /C1 [1 0 0] >>] /Palette [/Indexed 10 0 R 1 <00ff>] /None 12 0 R\n"
             "    /Cyan [/Separation /Cyan /DeviceGray 11 0 R] /InkNone [/DeviceN [/Ink /None] /DeviceGray 13 0 R] >>\n"
             "/ExtGState << /Over << /op true /OP true >> /NonZero << /op true /OPM 1 >> /Multiply << /BM /Multiply >>\n"
+            "    /Half << /ca 0.5 >>\n"
             "    /Apart << /TK false >> /Mask << /SMask << /S /Luminosity /G 15 0 R >> >>\n"
             "    /Unmasked << /SMask /None >> >>\n"
             "/XObject << /X 14 0 R /Keyed 17 0 R /Soft 22 0 R /Blank 18 0 R >> /Pattern << /P 19 0 R >>\n"
@@ -128,6 +129,8 @@ void PrintTo(const ColorCase& c, std::ostream* out) {
 }
 
 const std::string kLab = "/Group << /S /Transparency /I true /CS [/Lab << /WhitePoint [0.9642 1 0.8249] >>] >>";
+
+const std::string kBlend = "q /Multiply gs 0 0 1 1 re f Q ";
 
 const ColorCase kColors[] = {
     // Targets
@@ -302,6 +305,40 @@ TEST_F(RenderedImage, HasTheSpaceOfThePageGroupOnlyIfThatCanBeBlendedIn) {
         const GprTestPage page(document);
         const GSharedObject<GOColorSpaceResource> rgb(GOObjectFactory::Get()->GetDeviceRGB());
         EXPECT_EQ(Read({document->GetPage(0), {0, 0, 100, 100}, 1, 1, rgb, nullptr, true}, 0, 1).size(), components);
+    }
+}
+
+// In the gray space of these groups green is gray.
+TEST_F(RenderedImage, TakesColorsThroughTheSpaceOfAGroupOnlyIfSomethingBlends) {
+    const std::string green = "0 1 0 rg" + kAll, small = "0 0 1 1 re f ", gray = "/S /Transparency /CS /DeviceGray ";
+    const struct {
+        Page page;
+        bool blends;
+    } cases[] = {
+        {{""}, false},
+        {{"/Unmasked gs " + small}, false},
+        {{"/X Do", small, "/Group << /S /Transparency /K true >>"}, false},
+        {{"/Half gs " + small}, true},
+        {{"/Multiply gs " + small}, true},
+        {{"/Mask gs " + small}, true},
+        {{"/Over gs " + small}, true},
+        {{"/Soft Do"}, true},
+        {{"/X Do", "/Half gs " + small}, true},
+        {{"/Pattern cs /P scn " + small, "/Half gs " + small, "/BBox [0 0 9 9] /XStep 9 /YStep 9"}, true},
+        {{"BT /T 1 Tf (a) Tj ET", "1 0 0 rg /Half gs " + small}, true},
+    };
+    for (const auto& [page, blends] : cases) {
+        SCOPED_TRACE(page.content + " " + page.inner);
+        std::string ofPage = Page{"q " + page.content + " Q " + green, page.inner, page.entries}.GetText();
+        ofPage.insert(ofPage.find("/MediaBox"), "/Group << " + gray + ">> ");
+        GTestDocument document(ofPage);
+        const double red = Read(GprTestPage(document).GetImage(5, 5), 12, 13)[0];
+        EXPECT_EQ(red == 0, !blends) << red;
+    }
+    for (const std::string& before : {std::string(), kBlend}) {
+        GTestDocument document(Page{before + "/X Do", green, "/Group << /I true " + gray + ">>"}.GetText());
+        const double red = Read(GprTestPage(document).GetImage(5, 5), 12, 13)[0];
+        EXPECT_EQ(red == 0, before.empty()) << red;
     }
 }
 

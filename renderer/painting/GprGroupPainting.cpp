@@ -73,7 +73,7 @@ void GprObjectBlender::PaintGroup(GOForm& form, GOContent& content, const GprMas
     if (!form.GetIsolated()) {
         // Inside a knockout group every object starts from what was there before the group.
         context.backdrop = context_.knockout ? context_.backdrop : target_.get();
-    } else if (const auto space = GroupSpace(form)) {
+    } else if (const auto space = tools_.blends ? GroupSpace(form) : nullptr) {
         context.space = space;
         context.isOutputSpace = false;
     }

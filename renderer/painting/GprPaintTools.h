@@ -47,6 +47,9 @@ struct GprPaintTools {
     GprCoverageSum glyphs;
     GprGlyphCache glyphCache;
     bool tolerateMissingGlyphs = false;
+    // Whether anything on the page mixes with what lies beneath. Otherwise it doesn't matter in which colour spaces
+    // groups blend, and colours don't take the way through them.
+    bool blends = true;
     GprSoftMask softMask;
     // Of the groups of soft masks. They give off light, not ink, so their spot colours go through alternate spaces.
     GSharedObject<GprColorantMap> maskColorants = GMakeShared<GprColorantMap>();
