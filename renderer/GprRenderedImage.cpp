@@ -161,6 +161,7 @@ void GprRenderedImage::RenderBand(int64_t index) {
     GprColorContext output;
     output.space = space_;
     output.isOutputSpace = true;
+    output.isForScreen = !GprIsSubtractiveSpace(*space_);
     output.colorants = GetColorantMap();
     output.profiles = profiles_;
     const GprPixelRect area = GetBandRect(index, space_->GetComponentCount() + colorants_->GetSpotCount());

@@ -129,7 +129,10 @@ void PrintTo(const ColorCase& c, std::ostream* out) {
 }
 
 const std::string kLab = "/Group << /S /Transparency /I true /CS [/Lab << /WhitePoint [0.9642 1 0.8249] >>] >>";
+const std::string kCMYK = "/Group << /S /Transparency /I true /CS /DeviceCMYK >>";
 
+// The pixel in the middle is covered by half: by the inside of a shape, and by the edge of its box.
+const std::string kCorner = " 0 0 m 100 100 l 100 0 l f ", kHalf = " 0 0 50 100 re f ";
 const std::string kBlend = "q /Multiply gs 0 0 1 1 re f Q ";
 
 const ColorCase kColors[] = {
@@ -151,6 +154,14 @@ const ColorCase kColors[] = {
     {"FoldedSpotOverGray", {"0.5 g" + kAll + "/Over gs /Red cs" + kAll}, 3, {0.5, 0, 0}, true},
     {"NoneInImage", {kRed + kImage + "/Blank Do"}, 3, {1, 0, 0}},
     {"NoneInShading", {kRed + "/Blank sh"}, 3, {1, 0, 0}},
+
+    // Black over a half of the pixel. To the eye no less of the other ink is left beside it.
+    {"BlackBesideSpot", {"/Ink cs" + kAll + "0 g" + kCorner}, 3, {0.5, 0.5, 0.5, 1}},
+    {"BlackEdgeBesideSpot", {"/Ink cs" + kAll + "0 g" + kHalf}, 3, {0.5, 0.5, 0.5, 1}},
+    {"SpotBesideBlack", {"0 g" + kAll + "/Ink cs" + kCorner}, 3, {0.5, 0.5, 0.5, 1}},
+    {"BlackBesideYellow", {kBlend + "/X Do", "0 0 1 0 k" + kAll + "0 0 0 1 k" + kCorner, kCMYK}, 3, {0.62, 0.58, 0.17}},
+    {"BlackBesideInksForPrint", {"/Ink cs" + kAll + "0 0 0 1 k" + kCorner}, 4, {0, 0, 0, 0.5, 0.5}},
+    {"TransparentBlackOverSpot", {"/Ink cs" + kAll + "/Half gs 0 g" + kAll}, 3, {0.5, 0.5, 0.5, 0.5}},
 
     // Masks, which let a quarter through
     {"SpotInMask", {"/Over gs /Ink cs 0 0 1 1 re f /Mask gs 0 g" + kAll}, 1, {0.75, 0}},

@@ -31,6 +31,7 @@ struct GprColorContext {
     bool knockout = false;
     GSharedObject<GOColorSpaceResource> space;  // of the process components
     bool isOutputSpace = false;                 // takes destination profiles; other spaces take source profiles
+    bool isForScreen = false;                   // what counts is the light of a picture; in others it is their ink
     GSharedObject<GprColorantMap> colorants;    // the page's spot channels; never null
     std::shared_ptr<GprProfileCache> profiles;
 

@@ -79,7 +79,8 @@ class GprSpanCompositor {
           params_(params),
           kernels_(mode, selection, target.GetProcessCount(), target.GetSpotCount()),
           channels_(target.GetChannelCount()),
-          isNormal_(!kernels_.HasProcessKernel() && !target.GetColorContext().knockout) {}
+          isNormal_(!kernels_.HasProcessKernel() && !target.GetColorContext().knockout),
+          mixesInks_(target.mixer_.IsNeeded() && params.shape == 1 && !mask_) {}
 
     // Sources lie within the edges already: their shape is the mean over a whole pixel, not over its part.
     void ExpectClippedSources() { sourcesAreClipped_ = true; }
@@ -91,7 +92,8 @@ class GprSpanCompositor {
         for (int32_t x = span.x0; x < span.x1; ++x) {
             const uint8_t value = covers ? covers[x - x0] : cover;
             const size_t i = target_.IndexOf(x, y);
-            if (isEven && x >= inner_.x0 && x < inner_.x1 && PaintOpaque(GetPixel(i), color, value * alphaOfStep)) {
+            if (isEven && x >= inner_.x0 && x < inner_.x1 &&
+                PaintOpaque(GetPixel(i), color, value * alphaOfStep, params_.opacity)) {
                 target_.splits_.Join(i);
             } else {
                 Paint(x, y, value, {color, 1, 1});
@@ -137,11 +139,21 @@ class GprSpanCompositor {
         return {target_.Samples() + i * channels_, target_.Shape() + i, target_.Opacity() + i};
     }
 
-    // What the equations come to where the pixel or the source is opaque, as most are. False where neither is.
-    bool PaintOpaque(const GprPixel& pixel, const double* color, double alpha) const {
-        if (alpha != 1 && *pixel.shape * *pixel.opacity != 1) return false;
-        for (size_t j = 0; j < channels_; ++j) pixel.color[j] = Clamp((1 - alpha) * pixel.color[j] + alpha * color[j]);
-        *pixel.shape = *pixel.opacity = 1;
+    // What the equations come to where the pixel or the source is opaque, as most are. False where neither is. The
+    // opacity is the source's part in the alpha.
+    bool PaintOpaque(const GprPixel& pixel, const double* color, double alpha, double opacity) const {
+        if (alpha == 1) {
+            for (size_t j = 0; j < channels_; ++j) pixel.color[j] = Clamp(color[j]);
+            *pixel.shape = *pixel.opacity = 1;
+            return true;
+        }
+        if (*pixel.shape * *pixel.opacity != 1) return false;
+        if (mixesInks_ && opacity == 1) {
+            target_.mixer_.Mix(pixel.color, color, alpha, pixel.color);
+        } else {
+            for (size_t j = 0; j < channels_; ++j)
+                pixel.color[j] = Clamp((1 - alpha) * pixel.color[j] + alpha * color[j]);
+        }
         return true;
     }
 
@@ -191,7 +203,7 @@ class GprSpanCompositor {
     }
 
     void Composite(const GprPixel& pixel, const Source& source) {
-        if (isNormal_ && PaintOpaque(pixel, source.color, source.shape * source.opacity)) return;
+        if (isNormal_ && PaintOpaque(pixel, source.color, source.shape * source.opacity, source.opacity)) return;
         const bool knockout = target_.GetColorContext().knockout;
         if (!backdrop_) return knockout ? Knockout(pixel, source) : Normal(pixel, source);
         knockout ? NonIsolatedKnockout(pixel, source, backdropColor_, backdropAlpha_)
@@ -281,7 +293,8 @@ class GprSpanCompositor {
     const GprCompositeParams& params_;
     GprBlendKernels kernels_;
     size_t channels_;
-    bool isNormal_;  // neither blending nor knockout
+    bool isNormal_;   // neither blending nor knockout
+    bool mixesInks_;  // where the cover of an opaque source is its share of the pixel
     bool sourcesAreClipped_ = false;
     GprPixelRow row_, behind_;
     const double* backdropColor_ = nullptr;  // at the pixel at hand

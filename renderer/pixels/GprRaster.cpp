@@ -70,7 +70,8 @@ GprRaster::GprRaster(const GprPixelRect& area, const GprColorContext& colors)
       processCount_(colors.space->GetComponentCount()),
       spotCount_(colors.colorants->GetSpotCount()),
       channels_(static_cast<size_t>(processCount_ + spotCount_)),
-      splits_(GetArea(rect_), channels_) {
+      mixer_(context_),
+      splits_(GetArea(rect_), channels_, mixer_) {
     Fill(shape_, GetArea(rect_), 0);
     Fill(opacity_, GetArea(rect_), 0);
     const bool isAllWhite = !spotCount_ && !GprIsSubtractiveSpace(*context_.space);

@@ -118,6 +118,7 @@ class GprRaster {
     std::vector<double> samples_;
     std::vector<double> shape_, opacity_;
     std::vector<double> backdropAlpha_;  // of all that lies behind a group with a backdrop
+    GprInkMixer mixer_;
     GprSplitPixels splits_;
 };
 

@@ -82,7 +82,11 @@ void GprSplitPixels::Mix(const GprPixel& a, double areaOfA, const GprPixel& b, d
     const double ofA = areaOfA * (alphaOfA + (1 - alphaOfA) * backdropAlpha);
     const double ofB = areaOfB * (alphaOfB + (1 - alphaOfB) * backdropAlpha);
     const double share = ofB > 0 ? ofB / (ofA + ofB) : 0;
-    for (size_t j = 0; j < channels_; ++j) out.color[j] = a.color[j] + share * (b.color[j] - a.color[j]);
+    if (mixer_.IsNeeded() && alphaOfA == 1 && alphaOfB == 1) {
+        mixer_.Mix(a.color, b.color, share, out.color);
+    } else {
+        for (size_t j = 0; j < channels_; ++j) out.color[j] = a.color[j] + share * (b.color[j] - a.color[j]);
+    }
     const double shape = areaOfA * *a.shape + areaOfB * *b.shape;
     *out.opacity = shape > 0 ? (areaOfA * alphaOfA + areaOfB * alphaOfB) / shape : 0;
     *out.shape = shape / (areaOfA + areaOfB);

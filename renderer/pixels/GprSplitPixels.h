@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/geometry/GMatrix.h"
+#include "renderer/pixels/GprInkMixer.h"
 
 // One pixel of a raster, or a part of one.
 struct GprPixel {
@@ -24,7 +25,8 @@ struct GprPixel {
 // exact. Once the painted part is the whole pixel, or something is painted over all of it, the pixel is one again.
 class GprSplitPixels {
   public:
-    GprSplitPixels(size_t pixels, size_t channels) : pixels_(pixels), channels_(channels) {}
+    GprSplitPixels(size_t pixels, size_t channels, const GprInkMixer& mixer)
+        : pixels_(pixels), channels_(channels), mixer_(mixer) {}
 
     // Paints the part of a pixel that lies in a box within the unit square. paint(pixel, share) composites into a pixel
     // with that share of the source's shape. backdropAlpha is that behind a non-isolated group, else 0.
@@ -70,6 +72,7 @@ class GprSplitPixels {
              const GprPixel& out) const;
 
     size_t pixels_, channels_;
+    GprInkMixer mixer_;
     std::vector<uint32_t> numbers_;  // for each pixel that of its split, from 1; empty until there is one
     std::vector<uint32_t> unused_;
     std::vector<Split> splits_;
