@@ -181,6 +181,29 @@ int32_t FindEndOfGoodSegments(const GBuffer& data) {
     return data.GetLength();
 }
 
+// The bytes of all patterns that the halftone regions paint. A grid needs no data: 133 bytes can ask for minutes of
+// work.
+int64_t CountPatternBytes(std::initializer_list<const GBuffer*> parts) {
+    double patternSize = 0, painted = 0;
+    for (const GBuffer* const data : parts) {
+        for (SegmentReader reader(*data, 0); reader.GetPosition() < data->GetLength();) {
+            const SegmentHeader header = ReadSegmentHeader(reader);
+            SegmentReader fields = reader;
+            if (header.type == 16) {
+                fields.Skip(1);
+                const uint32_t width = fields.Read(1), height = fields.Read(1);
+                patternSize = std::max(patternSize, (width / 8 + 1.0) * height);
+            } else if (header.type == 20 || header.type == 22 || header.type == 23) {
+                fields.Skip(18);
+                const double columns = fields.Read(4), rows = fields.Read(4);
+                painted += columns * rows * patternSize;
+            }
+            reader.Skip(header.length == kUnknownLength ? FindLengthOfRegion(*data, reader) : header.length);
+        }
+    }
+    return static_cast<int64_t>(std::min(painted, 1e18));
+}
+
 struct ContextDeleter {
     void operator()(Jbig2Ctx* context) const { jbig2_ctx_free(context); }
     void operator()(Jbig2GlobalCtx* context) const { jbig2_global_ctx_free(context); }
@@ -280,6 +303,7 @@ void GJBIG2Decode::Decode() {
     GPartBeforeDamage source(*source_);
     const GBuffer data = ReadAll(source);
     failure_ = source.GetFailure();
+    GWorkBudget::SpendDecodedBytes(CountPatternBytes({&sharedData, &data}));
     SpendingAllocator allocator(int64_t{data.GetLength()} + sharedData.GetLength(), GetPageSize(data));
     std::optional<SegmentDecoder> shared;
     GlobalContextPtr globals;

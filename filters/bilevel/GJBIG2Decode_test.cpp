@@ -3,6 +3,7 @@
 #include "filters/GTestStreams.h"
 #include "filters/bilevel/GCCITTEncode.h"
 #include "filters/bilevel/GTestJBIG2.h"
+#include "foundation/GGuards.h"
 #include "foundation/messages/GLimitException.h"
 
 namespace {
@@ -30,6 +31,14 @@ TEST(GJBIG2Decode, FindsSharedSegments) {
     EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(page), GStreamOf(patterns))),
               GBytesOfHex("0F00 F0FF"));
     EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(page))), GBytesOfHex("FFFF FFFF"));
+}
+
+TEST(GJBIG2Decode, PaysForAGridThatNeedsNoData) {
+    const std::string pattern = GJBIG2Segment(0x10, 16, 0, "\x01\xff\xff" + GBigEndianText(0) + Fax(255, ""));
+    const std::string grid = GBigEndianText(3000) + GBigEndianText(3000) + std::string(12, '\0');
+    const std::string page = GJBIG2Page(8, 1) + GJBIG2Segment(0x11, 22, 0x10, GJBIG2Region(8, 1) + "\x01" + grid);
+    const GWorkBudget budget(0, 1'000'000'000, 0);
+    EXPECT_THROW(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(page), GStreamOf(pattern))), GSimpleException);
 }
 
 TEST(GJBIG2Decode, SurvivesDamage) {

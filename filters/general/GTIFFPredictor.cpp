@@ -87,7 +87,9 @@ void GTIFFPred2Decode::ConvertRow(uint8_t* row, int32_t length) const {
             StoreBigEndian(row + i, LoadBigEndian(row + i) + LoadBigEndian(row + i - 2 * colors_));
         }
     } else {
+        // They go one by one, and each takes as long as a whole byte elsewhere.
         PackedRow samples(row, length, bitsPerComponent_);
+        GWorkBudget::SpendDecodedBytes(samples.GetCount());
         for (int64_t i = colors_; i < samples.GetCount(); i++)
             samples.Set(i, samples.Get(i) + samples.Get(i - colors_));
     }
