@@ -1,7 +1,9 @@
 #include "model/content/parsing/GOContentLexer.h"
 
+#include "foundation/GLimits.h"
 #include "foundation/messages/GDataDamage.h"
 #include "foundation/messages/GException.h"
+#include "foundation/messages/GLimitException.h"
 #include "foundation/streams/GInStream.h"
 #include "pdf/objects/values/GAStream.h"
 
@@ -48,6 +50,8 @@ bool GOContentLexer::ReadChunk() {
     }
     position_ = reinterpret_cast<const uint8_t*>(chunk_.GetWritableData());
     end_ = position_ + chunk_.GetLength();
+    bytesOfToken_ += chunk_.GetLength();
+    if (bytesOfToken_ > kMaxDataInMemory) throw GLimitException();
     return true;
 }
 

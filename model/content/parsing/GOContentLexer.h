@@ -70,6 +70,9 @@ class GOContentLexer {
     // The streams stay the caller's and must outlive the lexer.
     explicit GOContentLexer(const GArray<GAStream>& streams);
 
+    // Strings and names are kept while they are read, so no token may be longer than data in memory may be.
+    void BeginToken() { bytesOfToken_ = 0; }
+
     uint8_t Peek() {
         if (*position_ == 0 && position_ == end_) NextBuffer();
         return *position_;
@@ -86,5 +89,6 @@ class GOContentLexer {
     int32_t nextStream_ = 0;
     std::unique_ptr<GInStream> input_;
     GBuffer chunk_;
+    int64_t bytesOfToken_ = 0;
     bool damaged_ = false;
 };

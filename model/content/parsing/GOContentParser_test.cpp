@@ -146,6 +146,12 @@ TEST(ContentParserTest, SurvivesContentWithoutMeasure) {
     }
     const std::string image = " BI /W 900 /H 900 /BPC 8 /CS /G /F /AHx ID ";
     EXPECT_EQ(GetObjects(square + image + repeat("00 EI ", 20000)), "path fill DeviceGray 0: 0 0 1 1 re\n");
+    // Operands that no operator takes cost more than those that one does.
+    for (const auto& [text, isTooMuch] : {std::pair{"1 ", true}, {"1 g ", false}}) {
+        const GWorkBudget budget(5000, INT64_MAX, INT64_MAX);
+        GetObjects(repeat(text, 2000));
+        EXPECT_EQ(GWorkBudget::IsSpent(), isTooMuch) << text;
+    }
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/GGuards.h"
 #include "foundation/memory/GBuffer.h"
 
 // An array among the operands, last element first.
@@ -28,15 +29,16 @@ class GOOperandStack {
 
     void PushNumber(double number) {
         numbers_.push_back(number);
-        kinds_.push_back(Kind::Number);
+        PushKind(Kind::Number);
     }
     // Names are strings too.
     void PushString(const GBuffer& string) {
+        if (string.GetLength() >= kLongString) GWorkBudget::SpendContentObjects(string.GetLength() / kLongString);
         strings_.push_back(string);
-        kinds_.push_back(Kind::String);
+        PushKind(Kind::String);
     }
-    void PushArrayStart() { kinds_.push_back(Kind::ArrayStart); }
-    void PushArrayEnd() { kinds_.push_back(Kind::ArrayEnd); }
+    void PushArrayStart() { PushKind(Kind::ArrayStart); }
+    void PushArrayEnd() { PushKind(Kind::ArrayEnd); }
 
     void Clear() {
         numbers_.clear();
@@ -81,7 +83,17 @@ class GOOperandStack {
     void PopArray(GOOperandArray& array);
 
   private:
+    static constexpr int32_t kLongString = 128;
+    static constexpr size_t kPaidAtOnce = 64;
+
     [[noreturn]] static void ThrowTooFew();
+    // Operators take a handful. A heap of operands that none takes is paid for as it grows.
+    void PushKind(Kind kind) {
+        kinds_.push_back(kind);
+        if (kinds_.size() <= paid_) return;
+        paid_ += kPaidAtOnce;
+        GWorkBudget::SpendContentObjects(kPaidAtOnce);
+    }
     void PopKind() {
         if (!kinds_.empty()) kinds_.pop_back();
     }
@@ -89,5 +101,6 @@ class GOOperandStack {
     std::vector<double> numbers_;
     std::vector<GBuffer> strings_;
     std::vector<Kind> kinds_;
+    size_t paid_ = kPaidAtOnce;
     size_t left_ = 0;  // of the kinds, those below were there before the last operator
 };

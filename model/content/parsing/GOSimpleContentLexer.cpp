@@ -105,6 +105,7 @@ bool IsOctalDigit(uint8_t c) {
 }  // namespace
 
 GOToken GOSimpleContentLexer::NextToken() {
+    BeginToken();
     for (;;) {
         const uint8_t c = *position_;
         if (kClasses[c] & kSpace) {
