@@ -61,8 +61,9 @@ void GODocument::RestorePageCache() {
     std::erase_if(cached, [](const auto& entry) { return !GOIsAlive(entry.second->GetPageDict()); });
     if (cached.empty()) return;
     try {
+        GOPagePlaces& places = GetPlaces();
         for (const auto& [oldPlace, page] : cached) {
-            const int32_t place = GetPlaces().Find(page->GetPageDict());
+            const int32_t place = places.Find(page->GetPageDict());
             if (place >= 0 && pages_.emplace(place, page).second) page->SetIndex(place);
         }
     } catch (const GAException&) {
