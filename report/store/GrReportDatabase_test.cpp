@@ -398,7 +398,8 @@ TEST_F(GrReportDatabaseTest, ComparingAPageTakesNoFailureAwayFromTheCheck) {
     EXPECT_EQ(slice.FindPageSlice(0)->GetRecords().GetRecords().size(), 4u);
 }
 
-// Of the page, a form, a pattern and an annotation's appearance. What is drawn again is parsed once.
+// Of the page, a form, one whose data can't be decoded, a pattern and an annotation's appearance. What is drawn again
+// is parsed once.
 TEST_F(GrReportDatabaseTest, EveryCheckTellsOfDamagedContents) {
     const auto makeStream = [](int number, const char* entries) {
         return std::to_string(number) + " 0 obj << /BBox [0 0 9 9] /Resources << >> /Length @ " + entries +
@@ -408,20 +409,21 @@ TEST_F(GrReportDatabaseTest, EveryCheckTellsOfDamagedContents) {
 1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
 2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
 3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 4 0 R /Annots [5 0 R]
-           /Resources << /XObject << /F 6 0 R >> /Pattern << /P 7 0 R >> >> >> endobj
+           /Resources << /XObject << /F 6 0 R /G 9 0 R >> /Pattern << /P 7 0 R >> >> >> endobj
 4 0 obj << /Length @ >> stream
-/F Do /Missing gs /Pattern cs /P scn 0 0 9 9 re f
+/F Do /G Do /Missing gs /Pattern cs /P scn 0 0 9 9 re f
 endstream endobj
 5 0 obj << /Type /Annot /Subtype /Stamp /Rect [10 10 90 30] /AP << /N 8 0 R >> >> endobj
 )" + makeStream(6, "/Subtype /Form") +
                            makeStream(7, "/PatternType 1 /PaintType 1 /TilingType 1 /XStep 9 /YStep 9") +
-                           makeStream(8, "/Subtype /Form") + "trailer << /Root 1 0 R >>");
+                           makeStream(8, "/Subtype /Form") + makeStream(9, "/Subtype /Form /Filter /FlateDecode") +
+                           "trailer << /Root 1 0 R >>");
     GPrintPage(*document);
     for (int i = 0; i < 2; ++i) {
         GrReportDatabase database;
         GrTestCheck check;
         check.GetProcessingStrategy().AddWantedClasses(GOType::All);
-        EXPECT_EQ(GrCountFindings(check.CheckDocument(database, *document), GrRecordType::kFailure), 4);
+        EXPECT_EQ(GrCountFindings(check.CheckDocument(database, *document), GrRecordType::kFailure), 5);
     }
 }
 

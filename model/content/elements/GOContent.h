@@ -73,7 +73,8 @@ class GOContent : public GOObject {
         complete_ = complete;
         if (complete) failure_ = nullptr;
     }
-    // What parsing failed with. It is done once, so whoever leads a visitor to the content throws it again.
+    // What parsing failed with, or what damaged data it passed over. It is done once, so whoever leads a visitor to the
+    // content throws it again.
     void SetFailure(std::exception_ptr failure) { failure_ = std::move(failure); }
     void ThrowFailure() const {
         if (failure_) std::rethrow_exception(failure_);

@@ -138,6 +138,7 @@ GOContent* GOForm::GetContent() {
 void GOForm::StreamContent(GOVisitor& visitor) {
     GOProcessOnceContent content(*this, visitor);
     ParseInto(content);
+    content.ThrowFailure();
 }
 
 void GOForm::ParseInto(GOContent& content) {

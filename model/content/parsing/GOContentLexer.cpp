@@ -45,7 +45,7 @@ bool GOContentLexer::ReadChunk() {
         if (input_->Read(chunk_, kChunkSize) <= 0) return false;
     } catch (const GException& failure) {
         GPassOnUnlessDamage(failure);
-        damaged_ = true;
+        damage_ = std::current_exception();
         return false;
     }
     position_ = reinterpret_cast<const uint8_t*>(chunk_.GetWritableData());
@@ -60,6 +60,6 @@ void GOContentLexer::OpenNextStream() {
         input_ = streams_[nextStream_++].GetStream(true);
     } catch (const GException& failure) {
         GPassOnUnlessDamage(failure);
-        damaged_ = true;
+        damage_ = std::current_exception();
     }
 }

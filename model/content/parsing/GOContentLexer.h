@@ -2,6 +2,7 @@
 
 #include <bitset>
 #include <cstdint>
+#include <exception>
 #include <memory>
 
 #include "foundation/containers/GArray.h"
@@ -63,8 +64,9 @@ class GOContentLexer {
     // At the end of all data: these characters come next, once more.
     void ReadAgain(GBuffer characters);
 
-    // Whether a stream could not be read to its end. The content then isn't the whole of what the file has.
-    bool IsDamaged() const { return damaged_; }
+    // What kept a stream from being read to its end; null when nothing did. The content then isn't the whole of what
+    // the file has.
+    const std::exception_ptr& GetDamage() const { return damage_; }
 
   protected:
     // The streams stay the caller's and must outlive the lexer.
@@ -90,5 +92,5 @@ class GOContentLexer {
     std::unique_ptr<GInStream> input_;
     GBuffer chunk_;
     int64_t bytesOfToken_ = 0;
-    bool damaged_ = false;
+    std::exception_ptr damage_;
 };

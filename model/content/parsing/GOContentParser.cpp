@@ -79,7 +79,8 @@ void GOContentParser::Parse(const GArray<GAStream>& streams, GOResourceManager& 
     GOSimpleTextParser text(*this, lexer);
     ReadTokens(text);
     if (failure_) std::rethrow_exception(failure_);
-    content.SetComplete(!lexer.IsDamaged() && !wasStateLost_);
+    content.SetComplete(!lexer.GetDamage() && !wasStateLost_);
+    content.SetFailure(lexer.GetDamage());
 } catch (const GException&) {
     content.SetFailure(std::current_exception());
     throw;

@@ -275,6 +275,7 @@ void GOPage::StreamContentOnce(GOVisitor& visitor) {
     if (streams.IsEmpty()) return;
     GOProcessOnceContent content(*this, visitor);
     GOContentParser().Parse(streams, *GetResourceManager(), content);
+    content.ThrowFailure();
 }
 
 GArray<std::unique_ptr<GOAnnotation>>& GOPage::GetAnnotations() {
