@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 
 #include "filters/jpx/GJPXBoxTypes.h"
 #include "foundation/GLimits.h"
@@ -243,23 +244,39 @@ void SetJPXTilePartCorrection(int32_t correction) {
 }
 
 // A tile-part begins with marker, length, tile (2 bytes each), size of the tile-part (4), its index and their count.
-void CorrectJPXTileParts(GBuffer& codeStream) {
-    const int32_t correction = tilePartCorrection;
+// Calls visit with each of them and answers where the last one says that it ends.
+template <class Visit>
+static int64_t VisitTileParts(GBuffer& codeStream, Visit visit) {
     const int64_t length = codeStream.GetLength();
     uint8_t* bytes = reinterpret_cast<uint8_t*>(codeStream.GetWritableData());
     int64_t position = 2;
-    while (correction != 0 && position + 12 <= length && bytes[position] == kMarker) {
+    while (position + 12 <= length && bytes[position] == kMarker) {
         const uint8_t marker = bytes[position + 1];
-        if (marker == kStartOfData) return;
+        if (marker == kStartOfData) break;
         if (marker != kStartOfTilePart) {
             position += 2 + static_cast<int64_t>(GReadBigEndian(bytes + position + 2, 2));
             continue;
         }
-        uint8_t& count = bytes[position + 11];
-        // 0 leaves the count open.
-        if (count != 0) count = static_cast<uint8_t>(count + correction);
+        visit(bytes + position);
         const int64_t size = GReadBigEndian32(bytes + position + 6);
-        if (size < 12) return;
+        if (size < 12) break;
         position += size;
     }
+    return position;
+}
+
+void CorrectJPXTileParts(GBuffer& codeStream) {
+    const int32_t correction = tilePartCorrection;
+    VisitTileParts(codeStream, [correction](uint8_t* tilePart) {
+        // 0 leaves the count open.
+        if (tilePart[11] != 0) tilePart[11] = static_cast<uint8_t>(tilePart[11] + correction);
+    });
+}
+
+bool GFillUpJPXTilePart(GBuffer& codeStream) {
+    const int64_t length = codeStream.GetLength(), end = VisitTileParts(codeStream, [](uint8_t*) {});
+    if (end <= length || end > std::min<int64_t>(length * kMaxMemoryPerByte, kMaxDataInMemory)) return false;
+    std::memset(GExtend(codeStream, static_cast<int32_t>(end - length)), 0, static_cast<size_t>(end - length));
+    codeStream += GBuffer("\xff\xd9");
+    return true;
 }

@@ -72,3 +72,7 @@ class GJPXParser : private GJPXBoxReader {
 // The correction holds for the whole process and is 0 otherwise.
 void SetJPXTilePartCorrection(int32_t correction);
 void CorrectJPXTileParts(GBuffer& codeStream);
+
+// Where the last tile-part is cut off, puts zeros in place of what is missing, which stand for packets without data,
+// and the marker of the end. False when nothing is missing, or far more than there is.
+bool GFillUpJPXTilePart(GBuffer& codeStream);

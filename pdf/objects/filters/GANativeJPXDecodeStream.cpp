@@ -61,7 +61,6 @@ GJPXPicture DecodePicture(GBuffer& codeStream, bool mayShrink, int32_t& levels) 
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
     if (!codec || !opj_setup_decoder(codec.get(), &parameters)) throw GMemoryException();
-    opj_decoder_set_strict_mode(codec.get(), OPJ_FALSE);
 
     opj_image_t* read = nullptr;
     const bool hasHeader = opj_read_header(stream.get(), codec.get(), &read);
@@ -72,6 +71,9 @@ GJPXPicture DecodePicture(GBuffer& codeStream, bool mayShrink, int32_t& levels) 
     levels = std::min(levels, mostLevels);
     while (mayShrink && levels < mostLevels && CountSampleBytes(*picture, levels) > memoryLeft) ++levels;
     Reserve(CountSampleBytes(*picture, levels), memoryLeft);
+    // Data that are cut off are taken as they are only where no resolution is left out: where it passes over packets,
+    // OpenJPEG would go on behind the end of its memory.
+    opj_decoder_set_strict_mode(codec.get(), levels > 0);
     if (levels > 0 && (!opj_set_decoded_resolution_factor(codec.get(), static_cast<uint32_t>(levels)) ||
                        !opj_set_decode_area(codec.get(), picture.get(), 0, 0, 0, 0))) {
         return nullptr;
@@ -83,9 +85,13 @@ GJPXPicture DecodePicture(GBuffer& codeStream, bool mayShrink, int32_t& levels) 
     return whole ? std::move(picture) : nullptr;
 }
 
-// The decoder refuses images whose tile-parts are counted too low; a second attempt corrects the counts.
+// The decoder refuses small versions of images that are cut off, and images whose tile-parts are counted too low.
+// Further attempts fill up the one and correct the other.
 GJPXPicture DecodeTolerantly(GBuffer& codeStream, bool mayShrink, int32_t& levels) {
     if (GJPXPicture picture = DecodePicture(codeStream, mayShrink, levels)) return picture;
+    if (levels > 0 && GFillUpJPXTilePart(codeStream)) {
+        if (GJPXPicture picture = DecodePicture(codeStream, mayShrink, levels)) return picture;
+    }
     struct Correction {
         Correction() { SetJPXTilePartCorrection(1); }
         ~Correction() { SetJPXTilePartCorrection(0); }

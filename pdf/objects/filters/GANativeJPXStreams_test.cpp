@@ -98,6 +98,15 @@ TEST(GANativeJPXStreams, ReadWhatIsThere) {
         EXPECT_EQ(decoded.Substring(0, 256), samples.Substring(0, 256));
     }
 
+    // What is missing isn't needed for a small version.
+    GANativeJPXDecodeStream whole(std::make_unique<GMemoryInStream>(file)),
+        part(std::make_unique<GMemoryInStream>(file.Substring(0, file.GetLength() * 9 / 10)));
+    GBuffer small, smallOfPart;
+    for (GANativeJPXDecodeStream* stream : {&whole, &part}) stream->SetReduction(4);
+    whole.Read(small, INT32_MAX);
+    part.Read(smallOfPart, INT32_MAX);
+    EXPECT_EQ(smallOfPart, small);
+
     GBuffer huge = file;
     huge.Replace(static_cast<int32_t>(start) + 8, 8, "\x7f\xff\xff\xff\x7f\xff\xff\xff", 8);
     for (const GBuffer& data :
