@@ -37,7 +37,7 @@ bool GADeletedPages::EnterTree(const GADict& node, int32_t depth) {
     for (int32_t i = 0; i < kids.GetCount(); ++i) {
         const GADict kid = GAAsDict(kids.Get(i));
         if (!kid.IsSet()) return false;
-        if (kid.Has(GetKeys().kids) && !GAIsName(kid.Get(GetKeys().type), "Page")) {
+        if (kid.Has(GetKeys().kids)) {
             if (!EnterTree(kid, depth + 1)) return false;
         } else {
             ++pageCount_;
@@ -50,19 +50,17 @@ bool GADeletedPages::EnterTree(const GADict& node, int32_t depth) {
 bool GADeletedPages::Covers(const GAObject& object) {
     if (!isTreeWhole_ || object.GetType() != GAType::Dict || !object.IsIndirect()) return false;
     const GAObjectID id = object.GetID();
+    if (pages_.Contains(id) || nodes_.Contains(id)) return false;
     if (const bool* const known = isCovered_.Find(id)) return *known;
     const GDepthGuard guard(depth_, kMaxNestedObjects);
     if (!guard) return false;
     // Until more is known, also for what stands among its own kids.
     isCovered_[id] = false;
     const GADict dict = object.ToDict();
-    const bool isCovered = IsDeletedPage(dict) || CoversAnnotation(dict) || CoversField(dict) || CoversTag(dict);
+    const bool isDeletedPage = GAIsName(dict.Get(GetKeys().type), "Page") && dict.Has(GetKeys().parent);
+    const bool isCovered = isDeletedPage || CoversAnnotation(dict) || CoversField(dict) || CoversTag(dict);
     isCovered_[id] = isCovered;
     return isCovered;
-}
-
-bool GADeletedPages::IsDeletedPage(const GADict& dict) const {
-    return GAIsName(dict.Get(GetKeys().type), "Page") && dict.Has(GetKeys().parent) && !pages_.Contains(dict.GetID());
 }
 
 bool GADeletedPages::CoversAnnotation(const GADict& annotation) {

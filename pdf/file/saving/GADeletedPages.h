@@ -27,7 +27,6 @@ class GADeletedPages {
 
   private:
     bool EnterTree(const GADict& node, int32_t depth);
-    bool IsDeletedPage(const GADict& dict) const;
     bool CoversAnnotation(const GADict& annotation);
     bool CoversField(const GADict& field);
     bool CoversTag(const GADict& tag);

@@ -90,6 +90,17 @@ TEST_F(GADeletedPagesTest, EveryNewFileIsWithoutThem) {
     }
 }
 
+TEST_F(GADeletedPagesTest, NothingInTheTreeIsTakenForWhatLeftIt) {
+    const std::string node = "/Kids [3 0 R]", page = "/Name (page stays)";
+    for (const auto& [place, entries] : {std::pair(node, "/Subtype /Stamp /P 4 0 R "),
+                                         {page, "/Subtype /Stamp /P 4 0 R "},
+                                         {page, "/Kids [4 0 R] "}}) {
+        std::string text = kText;
+        text.insert(text.find(place), entries);
+        EXPECT_THAT(GetSavedNames(text, GADocSaveParams::kLinearize), testing::Contains("page stays")) << entries;
+    }
+}
+
 TEST_F(GADeletedPagesTest, AllStaysWhereThePageTreeIsDamaged) {
     const std::string kids = "/Kids [3 0 R] /Count 1";
     for (const char* const damaged :
