@@ -75,7 +75,13 @@ bool GOInteractiveFormField::HasWidgets() const {
 bool GOInteractiveFormField::HasWidgets(const std::function<bool(const GADict&)>& isTopLevel) const {
     const GADict dict = GetDict();
     if (!dict.IsSet()) return false;
-    const GNameKey kids("Kids");
-    if (!dict.Get(kids).IsNull()) return !isTopLevel(dict.GetArray(kids).GetDict(0));
+    const GNameKey key("Kids");
+    if (!dict.Get(key).IsNull()) {
+        // A save leaves null for those that were on deleted pages.
+        const GAArray kids = dict.GetArray(key);
+        int32_t first = 0;
+        while (first < kids.GetCount() && kids.Get(first).IsNull()) ++first;
+        return !isTopLevel(kids.GetDict(first));
+    }
     return GAIsName(dict.Get(GNameKey("Subtype")), "Widget");
 }

@@ -40,7 +40,7 @@ class Form : public GTestDocument {
 
 const char* const kFamily = R"(
     10 0 obj << /FT /Sig /T (a) /Kids [11 0 R] >> endobj
-    11 0 obj << /FT /Sig /T (b) /Parent 10 0 R /Kids [12 0 R] >> endobj
+    11 0 obj << /FT /Sig /T (b) /Parent 10 0 R /Kids [null 12 0 R] >> endobj
     12 0 obj << /FT /Sig /T (unlisted) /Parent 11 0 R /Subtype /Widget >> endobj
     13 0 obj << /FT /Tx /T (c) /Subtype /Widget >> endobj
     14 0 obj << /FT /Btn /T (d) >> endobj
@@ -65,7 +65,7 @@ TEST(FormFields, AreThoseListedWithAType) {
     EXPECT_FALSE(form.At(5)->IsKindOf(GOType::TextField));
     EXPECT_FALSE(form.At(6));
     EXPECT_THROW(form.At(2), GAExWrongObjectType);
-    const GADict unlisted = form.At(0)->GetDict().GetArray(GNameKey("Kids")).GetDict(0);
+    const GADict unlisted = form.At(0)->GetDict().GetArray(GNameKey("Kids")).GetDict(1);
     EXPECT_FALSE(form.GetManager().GetField(unlisted));
     EXPECT_EQ(GOGetFieldKey(unlisted), form.At(0)->GetDict());
 }
