@@ -181,27 +181,38 @@ int32_t FindEndOfGoodSegments(const GBuffer& data) {
     return data.GetLength();
 }
 
-// The bytes of all patterns that the halftone regions paint. A grid needs no data: 133 bytes can ask for minutes of
-// work.
-int64_t CountPatternBytes(std::initializer_list<const GBuffer*> parts) {
-    double patternSize = 0, painted = 0;
+// What takes longer than its bytes tell, in bytes that take as long: the patterns that halftone regions paint, whose
+// grids need no data, and refined regions. 133 bytes can ask for minutes of work.
+int64_t CountSlowBytes(std::initializer_list<const GBuffer*> parts) {
+    constexpr double kBytesAsSlowAsRefinedPixel = 16;
+    double patternSize = 0, slowBytes = 0;
+    // Nothing is done for those that the allocator refuses.
+    const auto add = [&](double count, double memory, double cost) {
+        if (count * memory <= kMaxJBIG2Memory) slowBytes += count * cost;
+    };
     for (const GBuffer* const data : parts) {
         for (SegmentReader reader(*data, 0); reader.GetPosition() < data->GetLength();) {
             const SegmentHeader header = ReadSegmentHeader(reader);
             SegmentReader fields = reader;
+            const auto readSize = [&](int64_t place, int32_t bytes) {
+                fields.Skip(place);
+                const double width = fields.Read(bytes);
+                return std::pair(width, fields.Read(bytes));
+            };
             if (header.type == 16) {
-                fields.Skip(1);
-                const uint32_t width = fields.Read(1), height = fields.Read(1);
-                patternSize = std::max(patternSize, (width / 8 + 1.0) * height);
+                const auto [width, height] = readSize(1, 1);
+                patternSize = std::max(patternSize, (width / 8 + 1) * height);
             } else if (header.type == 20 || header.type == 22 || header.type == 23) {
-                fields.Skip(18);
-                const double columns = fields.Read(4), rows = fields.Read(4);
-                painted += columns * rows * patternSize;
+                const auto [columns, rows] = readSize(18, 4);
+                add(columns * rows, sizeof(uint16_t), patternSize);
+            } else if (header.type == 40 || header.type == 42 || header.type == 43) {
+                const auto [width, height] = readSize(0, 4);
+                add(width * height, 1.0 / 8, kBytesAsSlowAsRefinedPixel);
             }
             reader.Skip(header.length == kUnknownLength ? FindLengthOfRegion(*data, reader) : header.length);
         }
     }
-    return static_cast<int64_t>(std::min(painted, 1e18));
+    return static_cast<int64_t>(std::min(slowBytes, 1e18));
 }
 
 struct ContextDeleter {
@@ -303,7 +314,7 @@ void GJBIG2Decode::Decode() {
     GPartBeforeDamage source(*source_);
     const GBuffer data = ReadAll(source);
     failure_ = source.GetFailure();
-    GWorkBudget::SpendDecodedBytes(CountPatternBytes({&sharedData, &data}));
+    GWorkBudget::SpendDecodedBytes(CountSlowBytes({&sharedData, &data}));
     SpendingAllocator allocator(int64_t{data.GetLength()} + sharedData.GetLength(), GetPageSize(data));
     std::optional<SegmentDecoder> shared;
     GlobalContextPtr globals;

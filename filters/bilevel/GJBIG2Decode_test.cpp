@@ -33,12 +33,15 @@ TEST(GJBIG2Decode, FindsSharedSegments) {
     EXPECT_EQ(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(page))), GBytesOfHex("FFFF FFFF"));
 }
 
-TEST(GJBIG2Decode, PaysForAGridThatNeedsNoData) {
+TEST(GJBIG2Decode, PaysForRegionsThatNeedNoData) {
     const std::string pattern = GJBIG2Segment(0x10, 16, 0, "\x01\xff\xff" + GBigEndianText(0) + Fax(255, ""));
     const std::string grid = GBigEndianText(3000) + GBigEndianText(3000) + std::string(12, '\0');
     const std::string page = GJBIG2Page(8, 1) + GJBIG2Segment(0x11, 22, 0x10, GJBIG2Region(8, 1) + "\x01" + grid);
-    const GWorkBudget budget(0, 1'000'000'000, 0);
-    EXPECT_THROW(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(page), GStreamOf(pattern))), GSimpleException);
+    const std::string refined = GJBIG2Page(9000, 9000) + GJBIG2Segment(3, 42, 0, GJBIG2Region(9000, 9000) + "\x01");
+    for (const std::string& data : {page, refined}) {
+        const GWorkBudget budget(0, 1'000'000'000, 0);
+        EXPECT_THROW(GReadAll(*std::make_unique<GJBIG2Decode>(GStreamOf(data), GStreamOf(pattern))), GSimpleException);
+    }
 }
 
 TEST(GJBIG2Decode, SurvivesDamage) {
