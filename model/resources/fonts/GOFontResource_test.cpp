@@ -2,6 +2,8 @@
 
 #include "fonts/access/GFTestType1Fonts.h"
 #include "fonts/formats/encodings/GFEncoding.h"
+#include "foundation/messages/GException.h"
+#include "foundation/signals/GProgress.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/text/GOText.h"
 #include "model/content/text/GOTextIterator.h"
@@ -134,6 +136,20 @@ TEST(GOFontResourceTest, DrawsGlyphsThatArePageContent) {
     font.GetGlyphBox(3, box);
     const GOType3GlyphUse painting(insideItself);
     EXPECT_EQ(font.GetGlyphContent(3), nullptr);
+}
+
+TEST(GOFontResourceTest, ReadsAGlyphAgainAfterACancel) {
+    std::string glyph = "9 0 d0 ";
+    for (int i = 0; i < 1500; ++i) glyph += "0 0 1 1 re f ";
+    GTestDocument document(GMakePageText(
+        "", "/Font << /F 10 0 R >>",
+        "10 0 obj << /Subtype /Type3 /Encoding << /Differences [1 /a] >> /CharProcs << /a 11 0 R >> >> endobj\n"
+        "11 0 obj << /Length @ >> stream\n" +
+            glyph + "\nendstream endobj\n"));
+    auto& font = static_cast<GOType3FontResource&>(GetFont(document));
+    static_cast<GDefaultProgressCenter&>(*GProgressCenter::GetGlobal()).RequestAbort();
+    EXPECT_THROW(font.GetGlyphContent(1), GAbortException);
+    EXPECT_EQ(font.GetGlyphContent(1)->GetCount(), 1500);
 }
 
 // Letters, Greek and dingbats: each font has the glyph of its own encoding, not just any.

@@ -116,7 +116,7 @@ GOType3GlyphContent* GOType3FontResource::GetGlyphContent(uint8_t code) {
         const GAObject procedure = FindGlyphProcedure(code);
         if (!procedure.IsSet() || procedure.GetType() != GAType::Stream) return nullptr;
         glyph = std::make_unique<GOType3GlyphContent>(this);
-        ParseGlyph(*glyph, procedure.ToStream());
+        GOParseToKeep(glyph, [&](GOType3GlyphContent& content) { ParseGlyph(content, procedure.ToStream()); });
     }
     return glyph->isInUse_ ? nullptr : glyph.get();
 }
