@@ -64,20 +64,25 @@ bool GADeletedPages::Covers(const GAObject& object) {
 }
 
 bool GADeletedPages::CoversAnnotation(const GADict& annotation) {
-    return annotation.Has(GetKeys().subtype) && Covers(annotation.Get(GetKeys().page)) &&
-           !IsListedInTree(annotation.GetID()) && !IsBeingSigned(annotation);
+    return annotation.Has(GetKeys().subtype) && Covers(annotation.Get(GetKeys().page)) && !ShowsInTree(annotation) &&
+           !IsBeingSigned(annotation);
 }
 
-bool GADeletedPages::IsListedInTree(const GAObjectID& annotation) {
-    if (!annotations_) {
-        annotations_.emplace();
+bool GADeletedPages::ShowsInTree(const GADict& annotationOrField) {
+    if (!shown_) {
+        shown_.emplace();
         for (const auto& [page, isPage] : pages_) {
             const GADict dict = GAAsDict(factory_.LoadObject(page));
             const GAArray annots = dict.IsSet() ? FindArray(dict, GetKeys().annots) : GAArray();
-            for (int32_t i = 0; annots.IsSet() && i < annots.GetCount(); ++i) annotations_->Add(annots.Get(i).GetID());
+            for (int32_t i = 0; annots.IsSet() && i < annots.GetCount(); ++i) {
+                // A copied widget names its field, which may not know it.
+                GADict next = GAAsDict(annots.Get(i));
+                while (next.IsSet() && (next.IsDirect() || shown_->Add(next.GetID())))
+                    next = GAAsDict(next.Get(GetKeys().parent));
+            }
         }
     }
-    return annotations_->Contains(annotation);
+    return shown_->Contains(annotationOrField.GetID());
 }
 
 // Kids may be missing from an earlier save.
@@ -89,7 +94,7 @@ bool GADeletedPages::CoversField(const GADict& field) {
         if (!Covers(kids.Get(i))) return false;
         hasKids = true;
     }
-    return hasKids;
+    return hasKids && !ShowsInTree(field);
 }
 
 bool GADeletedPages::CoversTag(const GADict& tag) {

@@ -31,7 +31,7 @@ class GADeletedPages {
     bool CoversField(const GADict& field);
     bool CoversTag(const GADict& tag);
     bool CoversTagKid(const GAObject& kid, bool isOnDeletedPage);
-    bool IsListedInTree(const GAObjectID& annotation);
+    bool ShowsInTree(const GADict& annotationOrField);
     bool IsBeingSigned(const GADict& widget) const;
 
     GANativeObjectFactory& factory_;
@@ -40,8 +40,8 @@ class GADeletedPages {
     GHashMap<GAObjectID, bool> pages_;
     int32_t pageCount_ = 0;
     bool isTreeWhole_ = false;
-    // Of the pages in the tree; read when somebody asks.
-    std::optional<GVisitedSet<GAObjectID>> annotations_;
+    // The annotations of the pages in the tree, and the fields above them; read when somebody asks.
+    std::optional<GVisitedSet<GAObjectID>> shown_;
     // What is known of dictionaries.
     GHashMap<GAObjectID, bool> isCovered_;
     int32_t depth_ = 0;

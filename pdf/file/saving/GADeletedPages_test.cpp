@@ -19,7 +19,7 @@ const std::string kText = R"(
            /Names << /Templates << /Names [(page) 5 0 R] >> >> /AcroForm << /Fields [13 0 R 14 0 R 10 0 R 16 0 R] >>
            /StructTreeRoot << /K 20 0 R /ParentTree << /Nums [0 [21 0 R] 1 [22 0 R 23 0 R]] >> >> >> endobj
 2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
-3 0 obj << /Type /Page /Parent 2 0 R /Name (page stays) /Annots [11 0 R 12 0 R] >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /Name (page stays) /Annots [11 0 R 12 0 R 24 0 R] >> endobj
 4 0 obj << /Type /Page /Parent 2 0 R /Name (page) /Contents 9 0 R /Annots [10 0 R 11 0 R 15 0 R] >> endobj
 5 0 obj << /Type /Page /Name (template stays) >> endobj
 6 0 obj << /First 7 0 R /Last 7 0 R >> endobj
@@ -39,6 +39,9 @@ endstream endobj
 21 0 obj << /S /P /Name (tag on kept page stays) /Pg 4 0 R /K [<< /Pg 3 0 R /MCID 0 >> 0] >> endobj
 22 0 obj << /S /P /Name (tag above) /K 23 0 R >> endobj
 23 0 obj << /S /P /Name (tag) /Pg 4 0 R /K [1 << /MCID 2 >>] >> endobj
+24 0 obj << /Subtype /Widget /Name (copied widget stays) /P 3 0 R /Parent 25 0 R >> endobj
+25 0 obj << /Name (field of copy stays) /Kids [26 0 R] >> endobj
+26 0 obj << /Subtype /Widget /Name (copied from) /P 4 0 R /Parent 25 0 R >> endobj
 trailer << /Root 1 0 R >>
 )";
 
@@ -82,7 +85,7 @@ class GADeletedPagesTest : public TestFolder {
 
 TEST_F(GADeletedPagesTest, EveryNewFileIsWithoutThem) {
     std::set<std::string> staying = GetSavedNames(kText, GADocSaveParams::kIncremental);
-    EXPECT_EQ(std::erase_if(staying, [](const std::string& name) { return !name.ends_with("stays"); }), 9u);
+    EXPECT_EQ(std::erase_if(staying, [](const std::string& name) { return !name.ends_with("stays"); }), 10u);
     using enum GAObjectCompression;
     for (const uint32_t flags : {0u, +GADocSaveParams::kLinearize, +GADocSaveParams::kMergeEquivalent}) {
         EXPECT_EQ(GetSavedNames(kText, flags, Keep), staying) << flags;
