@@ -76,12 +76,10 @@ bool GOInteractiveFormField::HasWidgets(const std::function<bool(const GADict&)>
     const GADict dict = GetDict();
     if (!dict.IsSet()) return false;
     const GNameKey key("Kids");
-    if (!dict.Get(key).IsNull()) {
+    const GAArray kids = dict.Get(key).IsNull() ? GAArray() : dict.GetArray(key);
+    for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
         // A save leaves null for those that were on deleted pages.
-        const GAArray kids = dict.GetArray(key);
-        int32_t first = 0;
-        while (first < kids.GetCount() && kids.Get(first).IsNull()) ++first;
-        return !isTopLevel(kids.GetDict(first));
+        if (!kids.Get(i).IsNull()) return !isTopLevel(kids.GetDict(i));
     }
     return GAIsName(dict.Get(GNameKey("Subtype")), "Widget");
 }
