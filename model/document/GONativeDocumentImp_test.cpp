@@ -448,6 +448,15 @@ TEST(GOPageEditingTest, LeavesFieldsOfDeletedPagesOutOfTheFile) {
     EXPECT_TRUE(saveAndGetField().IsNull());
 }
 
+TEST(GOPageEditingTest, DeletesAPageThatNothingCanReferTo) {
+    GTestDocument document(kCatalog +
+                           "2 0 obj << /Type /Pages /Kids [<< /Type /Page /Annots [<< /Subtype /Widget >>] >> 3 0 R]\n"
+                           "           /Count 2 /MediaBox [0 0 7 9] >> endobj 3 0 obj << /Type /Page >> endobj" +
+                           kTrailer);
+    document->DeletePage(0);
+    EXPECT_EQ(document->GetPageCount(), 1);
+}
+
 TEST(GOPageEditingTest, ShowsOthersAnotherCropBox) {
     GTestDocument document(kCatalog +
                            "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 70 90] >> endobj\n"

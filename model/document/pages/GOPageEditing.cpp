@@ -104,6 +104,8 @@ void GOPage::UnlinkBeads() {
 }
 
 void GOPage::ClaimWidgets() {
+    // Nothing can refer to a page that stands directly among the kids of its node.
+    if (dict_.IsDirect()) return;
     const GNameKey pageKey("P");
     const GAObject annots = dict_.Get(GNameKey("Annots"));
     if (annots.GetType() != GAType::Array) return;
