@@ -22,6 +22,11 @@ GAArray FindArray(const GADict& dict, const GNameKey& key) {
     return value.GetType() == GAType::Array ? value.ToArray() : GAArray();
 }
 
+// False for what was there already. Thousands of dictionaries may name one long array, which is then read once.
+bool AddIfShared(GVisitedSet<GAObjectID>& seen, const GAObject& object) {
+    return !object.IsIndirect() || seen.Add(object.GetID());
+}
+
 }  // namespace
 
 GADeletedPages::GADeletedPages(GANativeObjectFactory& factory, const GADict& catalog) : factory_(factory) {
@@ -33,7 +38,7 @@ GADeletedPages::GADeletedPages(GANativeObjectFactory& factory, const GADict& cat
 bool GADeletedPages::EnterTree(const GADict& node, int32_t depth) {
     const GAArray kids = FindArray(node, GetKeys().kids);
     if (!kids.IsSet() || depth > kMaxPageTreeDepth) return false;
-    if (node.IsIndirect() && !nodes_.Add(node.GetID())) return false;
+    if (!AddIfShared(nodes_, node) || !AddIfShared(nodes_, kids)) return false;
     for (int32_t i = 0; i < kids.GetCount(); ++i) {
         const GADict kid = GAAsDict(kids.Get(i));
         if (!kid.IsSet()) return false;
@@ -74,7 +79,8 @@ bool GADeletedPages::ShowsInTree(const GADict& annotationOrField) {
         for (const auto& [page, isPage] : pages_) {
             const GADict dict = GAAsDict(factory_.LoadObject(page));
             const GAArray annots = dict.IsSet() ? FindArray(dict, GetKeys().annots) : GAArray();
-            for (int32_t i = 0; annots.IsSet() && i < annots.GetCount(); ++i) {
+            if (!annots.IsSet() || !AddIfShared(*shown_, annots)) continue;
+            for (int32_t i = 0; i < annots.GetCount(); ++i) {
                 // A copied widget names its field, which may not know it.
                 GADict next = GAAsDict(annots.Get(i));
                 while (next.IsSet() && (next.IsDirect() || shown_->Add(next.GetID())))
@@ -88,8 +94,9 @@ bool GADeletedPages::ShowsInTree(const GADict& annotationOrField) {
 // Kids may be missing from an earlier save.
 bool GADeletedPages::CoversField(const GADict& field) {
     const GAArray kids = FindArray(field, GetKeys().kids);
+    if (!kids.IsSet() || !AddIfShared(kids_, kids)) return false;
     bool hasKids = false;
-    for (int32_t i = 0; kids.IsSet() && i < kids.GetCount(); ++i) {
+    for (int32_t i = 0; i < kids.GetCount(); ++i) {
         if (kids.Get(i).IsNull()) continue;
         if (!Covers(kids.Get(i))) return false;
         hasKids = true;
@@ -102,6 +109,7 @@ bool GADeletedPages::CoversTag(const GADict& tag) {
     const bool isOnDeletedPage = Covers(tag.Get(GetKeys().tagPage));
     const GAObject kids = tag.Get(GetKeys().tagKids);
     if (kids.GetType() != GAType::Array) return CoversTagKid(kids, isOnDeletedPage);
+    if (!AddIfShared(kids_, kids)) return false;
     bool isCovered = isOnDeletedPage;
     for (int32_t i = 0; i < kids.ToArray().GetCount(); ++i) {
         const GAObject kid = kids.ToArray().Get(i);

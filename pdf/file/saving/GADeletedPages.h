@@ -35,7 +35,7 @@ class GADeletedPages {
     bool IsBeingSigned(const GADict& widget) const;
 
     GANativeObjectFactory& factory_;
-    // Of the tree, as are its pages.
+    // Of the tree, as are its pages. Their arrays of kids stand there too.
     GVisitedSet<GAObjectID> nodes_;
     GHashMap<GAObjectID, bool> pages_;
     int32_t pageCount_ = 0;
@@ -44,5 +44,7 @@ class GADeletedPages {
     std::optional<GVisitedSet<GAObjectID>> shown_;
     // What is known of dictionaries.
     GHashMap<GAObjectID, bool> isCovered_;
+    // The arrays of kids of fields and tags. Each belongs to one of them.
+    GVisitedSet<GAObjectID> kids_;
     int32_t depth_ = 0;
 };

@@ -114,4 +114,37 @@ TEST_F(GADeletedPagesTest, AllStaysWhereThePageTreeIsDamaged) {
     }
 }
 
+// Read for each dictionary that names them, they take minutes.
+TEST_F(GADeletedPagesTest, SharedArraysAreReadOnce) {
+    constexpr int kCount = 4000, kLength = 200'000;
+    const auto repeat = [](std::string_view text) {
+        std::string all;
+        for (int i = 0; i < kLength; ++i) all += text;
+        return all;
+    };
+    const struct {
+        const char* place;
+        const char* kid;
+        std::string shared;
+        bool isTreeWhole;
+    } cases[] = {
+        {"/Pages", "/Type /Page /Annots 5 0 R", repeat("null "), true},
+        {"/Pages", "/Type /Pages /Kids 5 0 R", repeat("3 0 R "), false},
+        {"/Pages << /Kids [] /Count 0 >> /Fields", "/Kids 5 0 R", repeat("null "), true},
+        {"/Pages << /Kids [] /Count 0 >> /Tags", "/S /P /K 5 0 R", repeat("null "), true},
+    };
+    for (const auto& [place, kid, shared, isTreeWhole] : cases) {
+        std::string text = "5 0 obj [" + shared + "] endobj\n", kids;
+        for (int i = 10; i < 10 + kCount; ++i) {
+            text += std::to_string(i) + " 0 obj << " + kid + " >> endobj\n";
+            kids += std::to_string(i) + " 0 R ";
+        }
+        text += "1 0 obj << /Link 4 0 R " + std::string(place) + " << /Count 4000 /Kids [" + kids + "] >> >> endobj\n";
+        text += R"(3 0 obj << /Type /Page /Parent 1 0 R >> endobj
+                   4 0 obj << /Subtype /Link /Name (link) /P 3 0 R >> endobj
+                   trailer << /Root 1 0 R >>)";
+        EXPECT_EQ(GetSavedNames(text, 0).empty(), isTreeWhole) << kid;
+    }
+}
+
 }  // namespace
