@@ -75,7 +75,8 @@ void GRetype(GRoundTrip& trip, std::string_view utf8) {
     if (!text) throw GCustomException(kErrorGeneral, "no text");
     const GBuffer words(utf8);
     GBuffer codes;
-    if (!Encode(words, *text->GetFont(), codes)) {
+    GOFontResource* const own = text->GetFont();  // damaged content may have none
+    if (!own || !Encode(words, *own, codes)) {
         const GSharedObject<GOFontResource> font = MakeHelvetica(trip.document.GetGADoc());
         if (!Encode(words, *font, codes)) throw GCustomException(kErrorGeneral, "no font has all letters");
         text->SetFont(font.Get());

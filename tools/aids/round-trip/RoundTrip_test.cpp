@@ -99,10 +99,17 @@ TEST_P(RoundTripTest, LeavesASoundDocument) {
 INSTANTIATE_TEST_SUITE_P(, RoundTripTest, testing::ValuesIn(kJourneys),
                          [](const auto& test) { return test.param.name; });
 
-// The font has no "ö", and of the old text nothing is kept.
+// The font has no "ö", or there is none. Of the old text nothing is kept.
 TEST(RoundTripTextTest, IsRetypedForGood) {
-    const GTestFile in(GMakeTestPdf(MakeText("BT /F 9 Tf (first page) Tj ET"))), out("");
-    for (const auto& [words, codes] : {std::pair("other words", "(other words)"), {"Böe", "<42f665>"}}) {
+    const struct {
+        const char *content, *words, *codes;
+    } cases[] = {
+        {"BT /F 9 Tf (first page) Tj ET", "other words", "(other words)"},
+        {"BT /F 9 Tf (first page) Tj ET", "Böe", "<42f665>"},
+        {"BT (first page) Tj ET", "other words", "(other words)"},
+    };
+    for (const auto& [content, words, codes] : cases) {
+        const GTestFile in(GMakeTestPdf(MakeText(content))), out("");
         const TestCommand trip = RunRoundTrip(in, out, std::string("'retype=") + words + "' save");
         ASSERT_EQ(trip.code, 0) << trip.output;
         const std::string seen = Expand(out);
