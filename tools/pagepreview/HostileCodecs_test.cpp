@@ -1,3 +1,4 @@
+#include "filters/GTestStreams.h"
 #include "filters/bilevel/GTestJBIG2.h"
 #include "tools/pagepreview/TestHostile.h"
 
@@ -75,13 +76,16 @@ TEST_P(HostileCodecs, EndsSoon) {
 }
 INSTANTIATE_TEST_SUITE_P(Codecs, HostileCodecs, testing::ValuesIn(kCodecs), NameOfCase);
 
-// Nine million times a pattern of 120 by 120 pixels, all in one place.
+// One symbol 300 million times in one place. Behind FF AC the data say the same for ever, but have to be long enough for
+// so many.
 TEST_F(TestPreview, ADecoderThatGoesOnAndOnEndsWithTheProgram) {
-    const std::string patterns = "\x02\x78\x78" + GBigEndianText(1) + "\xff\xac";
-    const std::string grid = Repeat(GBigEndianText(3000), 2) + std::string(12, '\0');
-    const std::string page = GJBIG2Page(120, 120) + GJBIG2Segment(2, 16, 0, patterns) +
-                             GJBIG2Segment(3, 22, 2, GJBIG2Region(120, 120) + '\0' + grid + "\xff\xac");
-    seconds_ = kIsInstrumented ? 3 : 1;  // the sanitizers alone take half a second to start
+    constexpr uint32_t kCount = 300'000'000, kMostPerByte = 16;
+    const std::string symbol = GBytesOfHex("0001 00000001 00000001 5F80 80 0040");
+    const std::string text = GBytesOfHex("0000") + GBigEndianText(kCount) + GBytesOfHex("B573 FFAC");
+    const std::string page =
+        GJBIG2Page(120, 120) + GJBIG2Segment(2, 0, 0, symbol) +
+        GJBIG2Segment(3, 6, 2, GJBIG2Region(120, 120) + text + std::string(kCount / kMostPerByte, '\0'));
+    seconds_ = kIsInstrumented ? 2 : 1;  // the sanitizers alone take half a second to start
     const Result result = Preview(Write("a.pdf", CodedPage("JBIG2Decode", 120, page)), At("out.jpg"));
     EXPECT_EQ(result.code, 1);
     EXPECT_EQ(result.output, "Processing a.pdf\n    Exception: the document takes too long:\n");

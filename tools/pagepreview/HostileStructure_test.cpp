@@ -152,11 +152,11 @@ TEST_P(HostileStructure, EndsSoon) {
 INSTANTIATE_TEST_SUITE_P(Structure, HostileStructure, testing::ValuesIn(kStructures), NameOfCase);
 
 #ifndef G_POOL_IS_MALLOC  // the sanitizers can't live with a limit
-// With time to spare, so that it is the memory that ends it.
+// Three inline images of 170 MB. With time to spare, so that it is the memory that ends it.
 TEST_F(TestPreview, MemoryEndsBelow512MB) {
-    const std::string strings = DeflatedStream(Repeat("(" + std::string(10'000, 'a') + ")", 100));
-    const std::string page = "3 0 obj << /Type /Page /Contents [4 0 R " + Repeat("5 0 R ", 900) + "] >> endobj\n";
-    const std::string objects = "4 0 obj " + DeflatedStream("[") + " endobj\n5 0 obj " + strings + " endobj\n";
+    const std::string image = "BI /W 17000 /H 10000 /BPC 8 /CS /G ID " + std::string(170'000'000, 'a') + " EI\n";
+    const std::string page = "3 0 obj << /Type /Page /Contents [4 0 R 4 0 R 4 0 R] >> endobj\n";
+    const std::string objects = "4 0 obj " + DeflatedStream(image) + " endobj\n";
     seconds_ = 30;
     const Result result = Preview(Write("a.pdf", Document(kPages + page + objects)), At("out.jpg"));
     EXPECT_LT(result.megabytes, 512);
