@@ -26,12 +26,12 @@ bool IsFinite(const GRect& box) {
     return std::isfinite(box.x0) && std::isfinite(box.y0) && std::isfinite(box.x1) && std::isfinite(box.y1);
 }
 
-// The context's own matrix is that of the pattern, glyph or soft mask that is open by now.
+// The context's own matrix is that of the streamed form, pattern, glyph or soft mask that is open by now.
 GRect GetBoundsOfReportedElement(const GOElement& element) {
     GMatrix toPage;
     for (const GOContent* content : GOProcessingContext::GetContentStack()) {
-        if (content->IsKindOf(GOType::NestedContents)) break;
         if (content->GetOwner()) toPage = content->GetOwner()->GetContentMatrix() * toPage;
+        if (content->GetCurrent() == &element) break;
     }
     GRect bounds;
     element.GetBounds(bounds, kContentSpace);
@@ -45,7 +45,7 @@ std::optional<GRect> FindBox(const GOContentObject* owner) {
     try {
         if (owner && owner->IsKindOf(GOType::Element)) {
             const auto& element = static_cast<const GOElement&>(*owner);
-            if (GOProcessingContext::GetNestedContentDepth() > 0) {
+            if (GOProcessingContext::GetVisit().distance > 0 || GOProcessingContext::GetNestedContentDepth() > 0) {
                 box = GetBoundsOfReportedElement(element);
             } else {
                 element.GetBounds(box, kPageSpace);
@@ -63,6 +63,31 @@ std::optional<GRect> FindBox(const GOContentObject* owner) {
         return std::nullopt;
     }
     return IsFinite(box) ? std::optional(box) : std::nullopt;
+}
+
+// What an annotation shows goes by its number. What a streamed page shows is the page's, but for what lies in patterns,
+// glyphs and soft masks.
+std::unique_ptr<GrObjectID> CreateVisitedObjectID() {
+    const GOAnnotation* annotation = GOProcessingContext::GetCurrentAnnotation();
+    const GOContentObject* element = GOProcessingContext::GetReportedElement();
+    const GOPage* page = GOProcessingContext::GetCurrentPage();
+    const GOVisit& visit = GOProcessingContext::GetVisit();
+    const bool isNested = GOProcessingContext::GetNestedContentDepth() > 0;
+
+    std::unique_ptr<GrObjectID> id;
+    if (annotation) {
+        id = std::make_unique<GrAnnotationID>(annotation);
+    } else if (element) {
+        id = std::make_unique<GrContentObjectID>(*element, visit.distance);
+    } else if (page) {
+        id = std::make_unique<GrPageID>(page);
+    } else {
+        id = std::make_unique<GrDocumentID>(GOProcessingContext::GetCurrentDocument());
+    }
+    const auto addNumber = [&](int32_t number) { id = std::make_unique<GrUniqueObjectID>(std::move(id), number); };
+    if (annotation || (isNested && !element)) addNumber(visit.number);
+    if (isNested) addNumber(visit.nested);
+    return id;
 }
 
 }  // namespace
@@ -179,41 +204,6 @@ void GrDefaultLogging::LogValue(GNameKey name, std::unique_ptr<GrValue> value) {
     } else {
         record->LogValue(name, std::move(value), CreateObjectID());
     }
-}
-
-// Inside a soft mask the context's current element is the mask's owner, and would make all its elements one.
-bool GrDefaultLogging::CountElement(const GOContentObject* owner) {
-    const std::pair place(GOProcessingContext::GetCurrentVisit(), owner);
-    if (std::exchange(countedPlace_, place) != place) {
-        lastElement_ = nullptr;
-        elementCount_ = 0;
-    }
-    const GOContent* content = GOProcessingContext::GetCurrentContent();
-    const GOContentObject* element = content ? content->GetCurrent() : nullptr;
-    if (std::exchange(lastElement_, element) == element) return false;
-    ++elementCount_;
-    return true;
-}
-
-std::unique_ptr<GrObjectID> GrDefaultLogging::CreateVisitedObjectID() {
-    if (const GOAnnotation* annotation = GOProcessingContext::GetCurrentAnnotation()) {
-        CountElement(nullptr);
-        return std::make_unique<GrUniqueObjectID>(std::make_unique<GrAnnotationID>(annotation), elementCount_);
-    }
-    const GOContentObject* element = GOProcessingContext::GetReportedElement();
-    if (GOProcessingContext::GetNestedContentDepth() > 0) {
-        const bool isAnother = CountElement(element);
-        if (element) {
-            return std::make_unique<GrUniqueObjectID>(std::make_unique<GrContentObjectID>(*element), elementCount_);
-        }
-        // All variables of one element need one ID, or none of them would stay in the record.
-        static constinit int32_t anyObjectCount = 0;
-        if (isAnother || anyObjectIndex_ == 0) anyObjectIndex_ = ++anyObjectCount;
-        return std::make_unique<GrAnyObjectID>(anyObjectIndex_);
-    }
-    if (element) return std::make_unique<GrContentObjectID>(*element);
-    if (const GOPage* page = GOProcessingContext::GetCurrentPage()) return std::make_unique<GrPageID>(page);
-    return std::make_unique<GrDocumentID>(GOProcessingContext::GetCurrentDocument());
 }
 
 std::unique_ptr<GrObjectID> GrDefaultLogging::CreateRemovedObjectID() const {

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <utility>
 
 #include "foundation/memory/GNonCopyable.h"
 #include "foundation/text/GNameKey.h"
@@ -88,10 +87,6 @@ class GrDefaultLogging {
     friend class GrConfigurationOverride;
 
     bool HasBegunInCurrentDatabase() const;
-    std::unique_ptr<GrObjectID> CreateVisitedObjectID();
-    // Whether another element is visited than at the last call. The count begins anew for each owner, each time that its
-    // page or annotation is visited: a later check then finds the same objects.
-    bool CountElement(const GOContentObject* owner);
 
     int32_t level_ = GrWarningLevel::kIgnore;
     int32_t failureLevel_ = GrWarningLevel::kCaution;
@@ -105,11 +100,6 @@ class GrDefaultLogging {
     GrRecordConfiguration* configuration_ = nullptr;
     std::optional<GrRecordConfiguration*> override_;
 
-    // Pointers that are never followed.
-    std::pair<int32_t, const GOContentObject*> countedPlace_;
-    const GOContentObject* lastElement_ = nullptr;
-    int32_t elementCount_ = 0;
-    int32_t anyObjectIndex_ = 0;
     IDOptions idOptions_;
 };
 

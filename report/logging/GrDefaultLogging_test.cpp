@@ -68,15 +68,37 @@ TEST(GrDefaultLoggingTest, KeepsAnnotationsInOneRectangleApartAndThoseWithoutOne
     EXPECT_EQ(PrintEntry(read, "FirstObjectBBox"), "[1 2 3 4]");
 }
 
-TEST(GrDefaultLoggingTest, AnotherCheckFindsTheSameObjectsInAnAppearance) {
+// The page and a stamp draw a form: a line, and a square with a soft mask and a pattern, both of which have a line too.
+TEST(GrDefaultLoggingTest, EachCheckFindsTheSameObjectsInFormsWhetherOrNotTheyAreKept) {
+    const std::string form = "/Subtype /Form /BBox [0 0 50 50] /Resources 20 0 R";
     GTestDocument document(
         "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj 2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj "
-        "3 0 obj << /Type /Page /Parent 2 0 R /Annots [<< /Subtype /Stamp /Rect [1 2 3 4] /AP << /N 10 0 R >> >>] >> "
-        "endobj " +
-        MakeStream(10, "/Subtype /Form /BBox [0 0 9 9]", std::string(kLine) + kLine) + "trailer << /Root 1 0 R >>");
+        "3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 10 0 R /Resources 20 0 R "
+        "/Annots [<< /Subtype /Stamp /Rect [1 2 3 4] /AP << /N 11 0 R >> >>] >> endobj "
+        "20 0 obj << /XObject << /F 12 0 R >> /ExtGState << /G << /SMask << /S /Alpha /G 13 0 R >> >> >> "
+        "/Pattern << /P 14 0 R >> >> endobj " +
+        MakeStream(10, "", "1 0 0 1 7 7 cm /F Do") + MakeStream(11, form, "/F Do /F Do") +
+        MakeStream(12, form, std::string(kLine) + "/G gs /Pattern cs /P scn 5 5 10 10 re f") +
+        MakeStream(13, form, "0.2 w 0 0 m 10 0 l S") +
+        MakeStream(14, "/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 9 9] /XStep 9 /YStep 9", kLine) +
+        "trailer << /Root 1 0 R >>");
+    const GSharedObject<GOPage> page = document->GetPage(0);
+    page->GetContent();
     GrReportDatabase database;
     GrTestCheck check;
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(GrCountFindings(check.CheckDocument(database, *document)), 2);
+    check.GetProcessingStrategy().AddWantedClasses(GOType::All);
+    for (const bool isStreamed : {true, true, false, true}) {
+        check.GetProcessingStrategy().SetStreamContent(isStreamed);
+        check.GetProcessingStrategy().ClearProcessed();
+        GrRDBSliceDoc& slice = check.CheckDocument(database, *document);
+        EXPECT_EQ(GrCountFindings(slice), 5);
+        EXPECT_EQ(PrintEntry(slice, "FirstObjectBBox"), "[7 7 57 57]");
+        size_t sizes = 0;
+        for (const auto& logged : GrFindRecord(slice.FindPageSlice(0)->GetRecords())->GetValues(GNameKey("Size"))) {
+            sizes += logged.ids.size();
+        }
+        EXPECT_EQ(sizes, 5);
+    }
 }
 
 TEST(GrDefaultLoggingTest, StreamedContentsFindingsAreThePages) {

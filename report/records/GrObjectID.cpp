@@ -98,14 +98,16 @@ GAObject GrContentObjectID::WriteToPDF(const GADoc& target) const {
 }
 
 int32_t GrContentObjectID::GetKey() const {
-    return object_ ? int32_t(GHashOf<const GOContentObject*>::Get(object_)) : index_;
+    return object_ ? int32_t(uint32_t(GHashOf<const GOContentObject*>::Get(object_)) + uint32_t(distance_)) : index_;
 }
 
 void GrContentObjectID::Resolve() {
     GrRDBSlicePage* slice = GrRDBSlicePage::Current();
     if (!object_ || !slice) return;
     index_ = slice->GetSignature().FindObject(object_);
+    if (index_ >= 0) index_ += distance_;
     object_ = nullptr;
+    distance_ = 0;
 }
 
 // The list's own search looks first where its walks stand. It wants an owner to compare with, which owns nothing here.

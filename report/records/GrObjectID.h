@@ -98,17 +98,21 @@ class GrAnyObjectID : public GrObjectIDOf<GrAnyObjectID, kGrAnyObjectID> {
 };
 
 // An object of a page's content: by its address while the page is walked, then by its place in the page's signature.
-// The address is never followed, since a fix may have deleted the object.
+// The address is never followed, since a fix may have deleted the object. What a streamed form showed is gone at once,
+// and goes by its distance from the form.
 class GrContentObjectID : public GrObjectIDOf<GrContentObjectID, kGrContentObjectID> {
   public:
-    explicit GrContentObjectID(const GOContentObject& object) : object_(&object) {}
+    explicit GrContentObjectID(const GOContentObject& object, int32_t distance = 0)
+        : object_(&object), distance_(distance) {}
     explicit GrContentObjectID(int32_t index) : index_(index) {}
     // -1 before it is resolved, and when the signature doesn't have the object.
     int32_t GetIndex() const { return index_; }
 
     void ReadFromPDF(const GAObject& stored) override;
     GAObject WriteToPDF(const GADoc& target) const override;
-    bool IsEqual(const GrContentObjectID& other) const { return object_ == other.object_ && index_ == other.index_; }
+    bool IsEqual(const GrContentObjectID& other) const {
+        return object_ == other.object_ && distance_ == other.distance_ && index_ == other.index_;
+    }
     int32_t GetKey() const override;
     // Without a current page slice the ID stays live.
     void Resolve() override;
@@ -116,6 +120,7 @@ class GrContentObjectID : public GrObjectIDOf<GrContentObjectID, kGrContentObjec
 
   private:
     const GOContentObject* object_ = nullptr;
+    int32_t distance_ = 0;
     int32_t index_ = -1;
 };
 

@@ -6,6 +6,7 @@
 #include "model/content/elements/GOElement.h"
 #include "model/content/forms/GOForm.h"
 #include "model/content/paths/GOQuadrilateral.h"
+#include "model/content/processing/GOProcessingContext.h"
 #include "model/content/processing/GOProcessingStrategy.h"
 #include "model/document/pages/GOPage.h"
 #include "visitors/GOVisitor.h"
@@ -116,8 +117,10 @@ void GOContent::AcceptChildren(GOVisitor& visitor) {
     };
     Children::Iterator walk(children_, visitor.GetProcessingStrategy().GetReverseOrder());
     WalkScope scope{innermostWalk_, std::exchange(innermostWalk_, &walk)};
+    GOVisitScope visits;
     for (int32_t count = 1; walk.Next(); ++count) {
         if (count % kChildrenPerProgressStep == 0) GProgressStep(0);
+        visits.Next();
         (*walk)->Accept(visitor);
         if (!scope.outer) deleted_.RemoveAll();
     }

@@ -1,6 +1,7 @@
 #include "model/content/processing/GOProcessOnceContent.h"
 
 #include "model/content/elements/GOContainer.h"
+#include "model/content/processing/GOProcessingContext.h"
 
 GOProcessOnceContent::GOProcessOnceContent(GOContainer& owner, GOVisitor& visitor)
     : GOContent(&owner), visitor_(visitor) {
@@ -22,5 +23,7 @@ GOClone GOProcessOnceContent::Clone(GOCloneStrategy& strategy) const {
 }
 
 void GOProcessOnceContent::Append(std::unique_ptr<GOContentObject> object) {
+    GOVisitScope visits(true);
+    visits.Next();
     object->Accept(visitor_);
 }

@@ -11,13 +11,20 @@
 
 namespace {
 
+// Through a page or an annotation. Below an element, masks count down: the next walk may skip them alone.
+struct Walk {
+    GOVisit visit;
+    int32_t shown = 0;
+    int32_t shownInMasks = 0, shownInOthers = 0;
+};
+
 struct Context {
     std::vector<GODocument*> documents;
     std::vector<GOPage*> pages;
     std::vector<GOForm*> forms;
     std::vector<GOAnnotation*> annotations;
-    std::vector<int32_t> visits;  // of the open pages and annotations
-    int32_t visitCount = 0;
+    Walk walk;
+    std::vector<Walk> outerWalks;
     std::vector<GOContent*> contents;
     std::vector<GOContentObject*> owners;  // of the clips and soft masks that are visited
     std::vector<GODeviceNSpace*> deviceNSpaces;
@@ -69,8 +76,15 @@ void PushMatrix(const GMatrix& matrix) {
     context.deviceMatrices.push_back(matrix * Top(context.pageMatrices));
 }
 
-void PushVisit() {
-    GetContext().visits.push_back(++GetContext().visitCount);
+void PushWalk() {
+    GetContext().outerWalks.push_back(std::exchange(GetContext().walk, {}));
+}
+
+void PopWalk() {
+    std::vector<Walk>& outer = GetContext().outerWalks;
+    if (outer.empty()) return;
+    GetContext().walk = outer.back();
+    outer.pop_back();
 }
 
 bool IsNested(const GOContent& content) {
@@ -113,11 +127,13 @@ GOContentObject* GOProcessingContext::GetCurrentElement() {
 
 GOContentObject* GOProcessingContext::GetReportedElement() {
     const Context& context = GetContext();
-    int32_t nested = context.nestedContents;
-    if (nested == 0) return GetCurrentElement();
-    auto content = context.contents.rbegin();
-    for (; content != context.contents.rend() && nested > 0; ++content) nested -= IsNested(**content);
-    return content == context.contents.rend() ? GetCurrentElement() : (*content)->GetCurrent();
+    if (context.nestedContents == 0 && !context.owners.empty()) return context.owners.back();
+    GOContentObject* element = nullptr;
+    for (const GOContent* content : context.contents) {
+        if (IsNested(*content) || content->IsKindOf(GOType::ProcessOnceContent)) break;
+        element = content->GetCurrent();
+    }
+    return element;
 }
 
 const GMatrix& GOProcessingContext::GetPageLevelMatrix() {
@@ -146,8 +162,8 @@ int32_t GOProcessingContext::GetPatternDepth() {
     return GetContext().patterns;
 }
 
-int32_t GOProcessingContext::GetCurrentVisit() {
-    return GetContext().visits.empty() ? 0 : GetContext().visits.back();
+const GOVisit& GOProcessingContext::GetVisit() {
+    return GetContext().walk.visit;
 }
 
 bool GOProcessingContext::CountNestedForm() {
@@ -172,7 +188,7 @@ GOProcessingScope::GOProcessingScope(GOPage* page) : pushed_(kPage | kPageMatrix
     const GMatrix pageMatrix = page ? page->GetPageMatrix() : GMatrix();
     if (page != GOProcessingContext::GetCurrentPage()) context.formCount = {};
     context.pages.push_back(page);
-    PushVisit();
+    PushWalk();
     context.pageMatrices.push_back(pageMatrix);
     PushMatrix(GMatrix());
 }
@@ -185,7 +201,7 @@ GOProcessingScope::GOProcessingScope(GOForm& form) : pushed_(kForm) {
 
 GOProcessingScope::GOProcessingScope(GOAnnotation& annotation) : pushed_(kAnnotation) {
     GetContext().annotations.push_back(&annotation);
-    PushVisit();
+    PushWalk();
 }
 
 GOProcessingScope::GOProcessingScope(GOContentObject& owner) : pushed_(kOwner) {
@@ -236,7 +252,7 @@ GOProcessingScope::~GOProcessingScope() {
     pop(kPage, context.pages);
     pop(kForm, context.forms);
     pop(kAnnotation, context.annotations);
-    pop(Stack(kPage | kAnnotation), context.visits);
+    if (pushed_ & (kPage | kAnnotation)) PopWalk();
     pop(kContent, context.contents);
     pop(kOwner, context.owners);
     pop(kDeviceN, context.deviceNSpaces);
@@ -246,6 +262,25 @@ GOProcessingScope::~GOProcessingScope() {
     if (pushed_ & kNested) --context.nestedContents;
     if (pushed_ & kSoftMask) --context.softMasks;
     if (pushed_ & kPattern) --context.patterns;
+}
+
+GOVisitScope::GOVisitScope(bool isStreamed)
+    : outer_(GetContext().walk.visit), isKept_(!isStreamed && outer_.distance == 0) {}
+
+GOVisitScope::~GOVisitScope() {
+    GetContext().walk.visit = outer_;
+}
+
+void GOVisitScope::Next() {
+    Context& context = GetContext();
+    Walk& walk = context.walk;
+    if (context.nestedContents > 0) {
+        walk.visit.nested = context.softMasks > 0 ? --walk.shownInMasks : ++walk.shownInOthers;
+        return;
+    }
+    const int32_t number = ++walk.shown;
+    walk.visit = {number, isKept_ ? 0 : outer_.distance + number - outer_.number};
+    walk.shownInMasks = walk.shownInOthers = 0;
 }
 
 struct GOEmptyProcessingScope::Saved {

@@ -14,6 +14,13 @@ class GODocument;
 class GOForm;
 class GOPage;
 
+// What a walk shows, in numbers that the next walk gives it too, whether or not contents are kept.
+struct GOVisit {
+    int32_t number = 0;    // among all on the page or in the annotation, a form before what it draws; 0 for none
+    int32_t distance = 0;  // from the reported element, for what streamed forms show inside it
+    int32_t nested = 0;    // below the number, in patterns, glyphs and soft masks, since the next walk may skip those
+};
+
 // Where the work on the object model stands: which document, page, form and content are open, and how their coordinates
 // lie on the page. One for the process, used by one thread. Nothing is counted: who opens a scope keeps its object.
 //
@@ -35,7 +42,7 @@ class GOProcessingContext {
 
     // The element whose clip or soft mask is visited, or the child on which the innermost content's walk stands.
     static GOContentObject* GetCurrentElement();
-    // The same seen from the page: the element that uses the outermost open pattern, glyph or soft mask.
+    // The same seen from the page: the innermost element that is kept and in no pattern, glyph or soft mask.
     static GOContentObject* GetReportedElement();
 
     static const GMatrix& GetPageLevelMatrix();
@@ -50,8 +57,7 @@ class GOProcessingContext {
     static int32_t GetSoftMaskDepth();
     static int32_t GetPatternDepth();
 
-    // Tells the innermost open page or annotation from any that was open before, the same one included; 0 without one.
-    static int32_t GetCurrentVisit();
+    static const GOVisit& GetVisit();
 
     // Counts a form that is about to be parsed inside another. False when the page, or without one the outermost form,
     // has had more than any honest one.
@@ -81,6 +87,20 @@ class GOProcessingScope {
 
   private:
     uint32_t pushed_ = 0;  // what the end takes back
+};
+
+// Numbers what a content shows: Next comes before each Accept.
+class GOVisitScope {
+  public:
+    explicit GOVisitScope(bool isStreamed = false);
+    ~GOVisitScope();
+    GOVisitScope(const GOVisitScope&) = delete;
+    GOVisitScope& operator=(const GOVisitScope&) = delete;
+    void Next();
+
+  private:
+    const GOVisit outer_;
+    const bool isKept_;
 };
 
 // Puts all that is open aside until the end of the block, for a walk that has nothing to do with the one under way.
