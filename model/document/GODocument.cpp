@@ -130,9 +130,11 @@ class GODocument::Listener : public GReceiver<GADoc>,
         document_.ResetDerivedState(true);
     }
     void AfterChange() {
+        document_.RecallPages();
         document_.RestorePageCache();
         document_.ResetDerivedState(true);
         for (const auto& [place, held] : document_.pages_) held->RefreshAnnotations();
+        for (const auto& held : document_.waitingPages_) held->RefreshAnnotations();
         Announce(GOSignalDocumentDidChange);
     }
     void ChangePages(long first, long last) {

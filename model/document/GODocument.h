@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <vector>
 
 #include "foundation/memory/GRefCount.h"
 #include "model/document/GOObject.h"
@@ -45,7 +46,8 @@ enum GOPermission : int32_t { kGOModify = 4, kGOAnnotate = 8, kGOChangePages = 3
 //
 // The page cache has one invariant: an entry is the page that the tree has at that place. Whatever may have moved pages
 // ends in RestorePageCache. So a page that somebody holds follows its dictionary through insertions, deletions and
-// undo. A save kills the dictionary: the held page then has no place and throws 1000102, and GetPage makes a new one.
+// undo, also when that brings back a deleted page. A save kills the dictionary: the held page then has no place and
+// throws 1000102, and GetPage makes a new one.
 class GODocument : public GOObject {
   public:
     // Opens the file, and closes it in the end.
@@ -179,8 +181,10 @@ class GODocument : public GOObject {
     GOPagePlaces& GetPlaces();
     GSharedObject<GOPage> GetPageAt(int32_t pdfIndex);
     GAObject FindNamedDestination(const GAObject& name) const;
-    // Puts every cached page at the place that its dictionary has now, and drops those without one.
+    // Puts every cached page at the place that its dictionary has now. Those without one wait.
     void RestorePageCache();
+    // To be called before that when the tree may have those again. Each is looked for in all of it.
+    void RecallPages();
     void DropCachedPage(int32_t pdfIndex);
     // Runs a change of the page tree. However it ends, all documents over the GADoc then know the tree as it is.
     void ChangePageTree(const std::function<void()>& change);
@@ -205,6 +209,8 @@ class GODocument : public GOObject {
     const GOPageIndexMap* indexMap_ = nullptr;
     // By place in the page tree.
     PageCache pages_;
+    // Have no place now. Purged like the others.
+    std::vector<GSharedObject<GOPage>> waitingPages_;
     // Null until a page is looked for, and again after whatever may have moved pages.
     std::unique_ptr<GOPagePlaces> places_;
     bool isPurging_ = false;

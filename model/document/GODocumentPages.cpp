@@ -68,6 +68,14 @@ void GODocument::RestorePageCache() {
         }
     } catch (const GAException&) {
     }
+    for (const auto& [oldPlace, page] : cached) {
+        if (page->GetIndex() < 0) waitingPages_.push_back(page);
+    }
+}
+
+void GODocument::RecallPages() {
+    int32_t noPlace = -1;
+    for (const GSharedObject<GOPage>& page : std::exchange(waitingPages_, {})) pages_.emplace(noPlace--, page);
 }
 
 // Whoever hears of it still finds the page at its place, and keeps it there by holding it.
@@ -82,6 +90,7 @@ void GODocument::DropCachedPage(int32_t pdfIndex) {
 
 // Receivers of the signal may ask for pages, which changes the cache.
 void GODocument::PurgePageCache() {
+    std::erase_if(waitingPages_, [](const GSharedObject<GOPage>& page) { return page->GetRefCount() == 1; });
     if (indexMap_ || isPurging_) return;
     const FlagScope purging{isPurging_};
     std::vector<int32_t> unheld;
@@ -268,7 +277,10 @@ void GODocument::RemovePageAt(int32_t pdfIndex) {
         page->ClaimWidgets();
         GetImp().RemovePage(*page);
         // It would be looked for in the whole tree.
-        if (const auto held = pages_.extract(pdfIndex)) held.mapped()->SetIndex(-1);
+        if (const auto held = pages_.extract(pdfIndex)) {
+            held.mapped()->SetIndex(-1);
+            waitingPages_.push_back(held.mapped());
+        }
     });
 }
 
@@ -307,6 +319,7 @@ void GODocument::InsertPage(int32_t index, const GSharedObject<GOPage>& page) {
         const int32_t pdfIndex = FindInsertionPoint(index);
         const GSharedObject<GOPage> inserted = GetUnplacedPage(page);
         ChangePageTree([&] { GetImp().InsertPage(pdfIndex, *inserted); });
+        std::erase(waitingPages_, inserted);
         inserted->SetIndex(pdfIndex);
         pages_[pdfIndex] = inserted;
         AnnouncePage(GOSignalDidInsertPage, *this, index);

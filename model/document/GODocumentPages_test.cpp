@@ -67,6 +67,18 @@ const CacheCase kCacheCases[] = {
          const GSharedObject<GOPage> inserted = document.GetPage(0);
          document.Undo(step);
          EXPECT_EQ(inserted->GetIndex(), -1);
+         document.Redo(step);
+         EXPECT_EQ(document.GetPage(0), inserted);
+     },
+     "912345", "12345"},
+    {"UndoneDeletionAndMove",
+     [](GODocument& document, const Pages& held) {
+         const int32_t step = document.BeginUndoStep();
+         document.DeletePage(1);
+         document.DeletePage(0);
+         document.InsertPage(2, held[0]);
+         EXPECT_EQ(document.GetPage(2), held[0]);
+         document.Undo(step);
      },
      "12345", "01234"},
     {"RedoneDeletion",
