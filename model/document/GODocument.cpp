@@ -135,6 +135,7 @@ class GODocument::Listener : public GReceiver<GADoc>,
         document_.ResetDerivedState(true);
         for (const auto& [place, held] : document_.pages_) held->RefreshAnnotations();
         for (const auto& held : document_.waitingPages_) held->RefreshAnnotations();
+        GSignal<GADoc>::Get(GOSignalPagesMoved).Send(document_.doc_);
         Announce(GOSignalDocumentDidChange);
     }
     void ChangePages(long first, long last) {
@@ -258,6 +259,7 @@ void GODocument::ResetDerivedState(bool releaseObjects) {
 void GODocument::ChangePageTree(const std::function<void()>& change) {
     const auto restore = [this] {
         for (GODocument* document : GetRegistry()[doc_.GetObject()]) document->RestorePageCache();
+        GSignal<GADoc>::Get(GOSignalPagesMoved).Send(doc_);
     };
     try {
         change();

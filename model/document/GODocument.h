@@ -101,7 +101,7 @@ class GODocument : public GOObject {
     // when it failed. Indices are those that the new pages get; any beyond the end appends.
     void DeletePage(int32_t index);
     void InsertNewPage(int32_t index, const GRect& mediaBox);
-    // The same without asking for permission and without signals.
+    // The same without asking for permission, and of the signals only GOSignalPagesMoved.
     void InsertBlankPage(int32_t index, const GRect& mediaBox);
     // A page of this document that was removed, or a clone; of one that has a place, a copy. Pages of other documents
     // are imported.
@@ -186,7 +186,8 @@ class GODocument : public GOObject {
     // To be called before that when the tree may have those again. Each is looked for in all of it.
     void RecallPages();
     void DropCachedPage(int32_t pdfIndex);
-    // Runs a change of the page tree. However it ends, all documents over the GADoc then know the tree as it is.
+    // Runs a change of the page tree. However it ends, all documents over the GADoc then know the tree as it is, and
+    // everybody is told.
     void ChangePageTree(const std::function<void()>& change);
     // Answers the place that the page at this one has in the mended tree; without such a page, the end.
     int32_t PreparePageTreeAt(int32_t pdfIndex);

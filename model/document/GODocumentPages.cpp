@@ -318,10 +318,11 @@ void GODocument::InsertPage(int32_t index, const GSharedObject<GOPage>& page) {
         AnnouncePage(GOSignalWillInsertPage, *this, index);
         const int32_t pdfIndex = FindInsertionPoint(index);
         const GSharedObject<GOPage> inserted = GetUnplacedPage(page);
-        ChangePageTree([&] { GetImp().InsertPage(pdfIndex, *inserted); });
-        std::erase(waitingPages_, inserted);
-        inserted->SetIndex(pdfIndex);
-        pages_[pdfIndex] = inserted;
+        ChangePageTree([&] {
+            GetImp().InsertPage(pdfIndex, *inserted);
+            std::erase(waitingPages_, inserted);
+            pages_.emplace(-1, inserted);
+        });
         AnnouncePage(GOSignalDidInsertPage, *this, index);
     });
 }

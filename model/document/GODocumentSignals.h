@@ -24,4 +24,6 @@ enum GODocumentSignal : int32_t {
     GOSignalPageChanged = 314,
     // GPair<GODocument*, const GADocSaveParams*>: before anything is done for a save.
     GOSignalDocumentWillSave = 317,
+    // GADoc: at the end of whatever may have moved pages, an undo too. Who sends it knows their places.
+    GOSignalPagesMoved = 318,
 };

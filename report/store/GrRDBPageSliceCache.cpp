@@ -9,6 +9,7 @@
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageTree.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GADocMessages.h"
 #include "pdf/objects/values/GAValues.h"
 #include "report/logging/GrCurrentScope.h"
 #include "report/store/GrRDBSliceDoc.h"
@@ -16,16 +17,10 @@
 #include "report/store/GrReportDatabase.h"
 
 GrRDBPageSliceCache::GrRDBPageSliceCache(GrRDBSliceDoc& owner) : owner_(owner) {
-    GReceiver<GADocDeletePagesMessage>::Subscribe(GASignalDidDeletePages);
-    for (int32_t id : {GASignalWillInsertPages, GASignalDidInsertPages}) {
-        GReceiver<GADocInsertPagesMessage>::Subscribe(id);
-    }
-    for (int32_t id : {GOSignalWillDeletePage, GOSignalDidDeletePage, GOSignalWillInsertPage, GOSignalDidInsertPage}) {
-        GReceiver<GPair<GODocument*, long>>::Subscribe(id);
-    }
+    GReceiver<GADoc>::Subscribe(GOSignalPagesMoved);
+    GReceiver<GADoc>::Subscribe(GASignalReleaseCaches);
     GReceiver<GSharedObject<GOPage>>::Subscribe(GOSignalPageChanged);
     GReceiver<GODocument*>::Subscribe(GOSignalDocumentWillChange);
-    for (int32_t id : {GASignalDidUndo, GASignalDidRedo, GASignalReleaseCaches}) GReceiver<GADoc>::Subscribe(id);
 }
 
 GrRDBPageSliceCache::~GrRDBPageSliceCache() = default;
@@ -80,34 +75,24 @@ int32_t GrRDBPageSliceCache::FindIndex(const GOPage& page) const {
     return first == end ? -1 : first->first - 1;
 }
 
-// Pages can also be inserted without a signal.
-bool GrRDBPageSliceCache::Has(GOPage& page) {
-    const GADict& dict = page.GetPageDict();
-    const auto found = entries_.find(FindIndex(page));
-    if (found != entries_.end() ? found->second.page != dict : knownPages_.contains(dict)) FollowPageTree();
-    return entries_.contains(FindIndex(page));
-}
-
 void GrRDBPageSliceCache::EndWalk(GOPage& page) {
-    if (Has(page)) GetOrCreate(page)->EndWalk();
+    if (entries_.contains(FindIndex(page))) GetOrCreate(page)->EndWalk();
 }
 
 // This runs for every value that is logged.
 GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetOrCreate(GOPage& page) {
-    const auto found = entries_.find(FindIndex(page));
-    if (found != entries_.end() && found->second.slice && found->second.slice->GetPage() == &page) {
-        return found->second.slice;
-    }
-    const bool isKnown = Has(page);
+    const int32_t index = FindIndex(page);
+    const auto found = entries_.find(index);
+    const bool isKnown = found != entries_.end();
+    if (isKnown && found->second.slice && found->second.slice->GetPage() == &page) return found->second.slice;
     constexpr int32_t kHeldByDocumentAndSlice = 2;
     ReleasePages([](GrRDBSlicePage& slice) {
         return slice.GetRefCount() == 1 && slice.GetPage()->GetRefCount() <= kHeldByDocumentAndSlice;
     });
-    const int32_t index = FindIndex(page);
     Trim(index);
     const GSharedObject<GrRDBSlicePage> slice = isKnown ? GetLoaded(index) : Create(page, index);
     slice->UpdatePage(&page);
-    knownPages_.insert(entries_.at(index).page = page.GetPageDict());
+    entries_.at(index).page = page.GetPageDict();
     return slice;
 }
 
@@ -235,7 +220,6 @@ void GrRDBPageSliceCache::Rebind() {
 
 // In a tree that can't be read, the entries have no pages.
 void GrRDBPageSliceCache::FindPages() {
-    knownPages_.clear();
     savedPlaces_.clear();
     for (auto& [index, entry] : entries_) {
         entry.page.Reset();
@@ -244,7 +228,7 @@ void GrRDBPageSliceCache::FindPages() {
     try {
         const GADict root = owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages"));
         GOPagePlaces places(root);
-        for (auto& [index, entry] : entries_) knownPages_.insert(entry.page = places.Get(index));
+        for (auto& [index, entry] : entries_) entry.page = places.Get(index);
         for (const GADict& page : GOGetAllPages(root)) savedPlaces_.emplace(page, places.Find(page));
     } catch (const GAException&) {
     }
@@ -259,7 +243,6 @@ void GrRDBPageSliceCache::Unbind() {
         return entry.savedPlace;
     });
     savedPlaces_.clear();
-    knownPages_.clear();
     streamHashes_.clear();
 }
 
@@ -276,7 +259,6 @@ void GrRDBPageSliceCache::MoveEntries(const Move& move) {
     Entries before = std::exchange(entries_, {});
     std::vector<GrRDBPageSliceEntry> removed;
     loaded_.clear();
-    knownPages_.clear();
     int32_t lowest = std::min(before.begin()->first, 0);
     for (int32_t to : places) {
         auto moved = before.extract(before.begin());
@@ -291,7 +273,6 @@ void GrRDBPageSliceCache::MoveEntries(const Move& move) {
             moved.key() = --lowest;
         }
         if (entry.slice) loaded_.insert(moved.key());
-        knownPages_.insert(entry.page);
         entries_.insert(entries_.end(), std::move(moved));
     }
     for (GrRDBPageSliceEntry& entry : removed) Remove(entry);
@@ -330,27 +311,11 @@ void GrRDBPageSliceCache::FollowPageTree() {
                 const auto there = entries_.find(place);
                 if (place < 0 || there == entries_.end() || there->second.page != entry.page) return place;
             }
-            knownPages_.insert(entry.page = here);
+            entry.page = here;
             return here.IsSet() ? index : -1;
         });
     } catch (const GAException&) {
     }
-}
-
-bool GrRDBPageSliceCache::IsOurs(const GADoc& doc) const {
-    return doc.IsSet() && doc == owner_.GetDocument();
-}
-
-void GrRDBPageSliceCache::OnMessage(int32_t, const GADocDeletePagesMessage& message) {
-    if (IsOurs(message.doc)) FollowPageTree();
-}
-
-void GrRDBPageSliceCache::OnMessage(int32_t, const GADocInsertPagesMessage& message) {
-    if (IsOurs(message.doc)) FollowPageTree();
-}
-
-void GrRDBPageSliceCache::OnMessage(int32_t, const GPair<GODocument*, long>& message) {
-    if (IsOurs(message.first->GetGADoc())) FollowPageTree();
 }
 
 void GrRDBPageSliceCache::OnMessage(int32_t, const GSharedObject<GOPage>& page) {
@@ -363,8 +328,7 @@ void GrRDBPageSliceCache::OnMessage(int32_t, GODocument* const& document) {
     });
 }
 
-void GrRDBPageSliceCache::OnMessage(int32_t, const GADoc& doc) {
-    if (!IsOurs(doc)) return;
-    FollowPageTree();
-    streamHashes_.clear();
+void GrRDBPageSliceCache::OnMessage(int32_t id, const GADoc& doc) {
+    if (!doc.IsSet() || doc != owner_.GetDocument()) return;
+    id == GOSignalPagesMoved ? FollowPageTree() : streamHashes_.clear();
 }

@@ -4,12 +4,10 @@
 #include <map>
 #include <set>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
-#include "foundation/containers/GPair.h"
 #include "foundation/signals/GSignal.h"
-#include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/values/GAArray.h"
 #include "pdf/objects/values/GADict.h"
 #include "report/store/GrRDBSlicePage.h"
@@ -43,12 +41,9 @@ struct GrRDBPageSliceEntry {
 //
 // Contents: pages may have changed since their findings were made, when the document was closed, or saved without the
 // edits that were checked. They are compared when somebody asks for their slices.
-class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
-                            public GReceiver<GADocInsertPagesMessage>,
-                            public GReceiver<GPair<GODocument*, long>>,
+class GrRDBPageSliceCache : public GReceiver<GADoc>,
                             public GReceiver<GSharedObject<GOPage>>,
-                            public GReceiver<GODocument*>,
-                            public GReceiver<GADoc> {
+                            public GReceiver<GODocument*> {
   public:
     static constexpr size_t kMaxLoaded = 200;
 
@@ -88,23 +83,18 @@ class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
     // Shared by the signatures of all pages, which mostly use the same fonts.
     GOStreamHashes& GetStreamHashes() { return streamHashes_; }
 
-    void OnMessage(int32_t id, const GADocDeletePagesMessage& message) override;
-    void OnMessage(int32_t id, const GADocInsertPagesMessage& message) override;
-    void OnMessage(int32_t id, const GPair<GODocument*, long>& message) override;
+    void OnMessage(int32_t id, const GADoc& doc) override;
     void OnMessage(int32_t id, const GSharedObject<GOPage>& page) override;
     void OnMessage(int32_t id, GODocument* const& document) override;
-    void OnMessage(int32_t id, const GADoc& doc) override;
 
   private:
     using Entries = std::map<int32_t, GrRDBPageSliceEntry>;
 
-    bool IsOurs(const GADoc& doc) const;
     GSharedObject<GrRDBSlicePage> FindBase(int32_t pageIndex) const;
     GSharedObject<GrRDBSlicePage> GetLoaded(int32_t pageIndex);
     GSharedObject<GrRDBSlicePage> Create(GOPage& page, int32_t pageIndex);
     // The index of the page's entry, or the one that a new entry gets.
     int32_t FindIndex(const GOPage& page) const;
-    bool Has(GOPage& page);
     void Unload(int32_t pageIndex);
     void ReleasePages(const std::function<bool(GrRDBSlicePage&)>& shallRelease);
 
@@ -119,7 +109,6 @@ class GrRDBPageSliceCache : public GReceiver<GADocDeletePagesMessage>,
     GrRDBSliceDoc& owner_;
     Entries entries_;
     std::set<int32_t> loaded_;
-    std::unordered_set<GAObject, GAObjectIdentityHash> knownPages_;
     // Where the file has its pages; of one that it lists several times, the first place.
     std::unordered_map<GADict, int32_t, GAObjectIdentityHash> savedPlaces_;
     GAArray stored_;
