@@ -64,7 +64,7 @@ void GADocNativeImp::LoadAnew() {
 
 void GADocNativeImp::LoadFile() {
     if (path_.IsEmpty()) return Use(std::make_unique<GAXRefOriginal>());
-    file_ = std::make_unique<GANativePDFFile>(path_);
+    if (!file_) file_ = std::make_unique<GANativePDFFile>(path_);
     std::unique_ptr<GAXRefOriginal> xref = ReadXRef();
     if (xref) Use(std::move(xref));
     hasSoundXRef_ = IsLoaded() && FindCatalog();
@@ -167,6 +167,18 @@ GAPDFFile* GADocNativeImp::GetFile() const {
 }
 GAObjectFactory* GADocNativeImp::GetObjectFactory() const {
     return factory_.get();
+}
+
+// The path may lead to another file by now, or to none. And whoever closes a descriptor of a file drops the locks that
+// the process has on it.
+GADoc GADocNativeImp::OpenAsSaved() const {
+    if (!file_) throw GAExLowLevelNative(kGAErrorNoDocument);
+    CheckFileIsWhole();
+    auto* const saved = new GADocNativeImp(path_, password_, false);
+    const GADoc doc(*saved);
+    saved->file_ = std::make_unique<GANativePDFFile>(*file_);
+    saved->Load();
+    return doc;
 }
 
 GANativeObjectFactory& GADocNativeImp::GetNativeFactory() const {

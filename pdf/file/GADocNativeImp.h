@@ -35,6 +35,7 @@ class GADocNativeImp : public GADocImp, public GAObjectNativeImp {
     const GPathName& GetPathName() const override { return path_; }
     GAPDFFile* GetFile() const override;
     GAObjectFactory* GetObjectFactory() const override;
+    GADoc OpenAsSaved() const override;
     // Both throw GAExLowLevelNative 1000102 unless the document is loaded. While it is being closed it isn't any more,
     // though values still come to their end.
     GANativeObjectFactory& GetNativeFactory() const;

@@ -16,6 +16,8 @@
 #include "pdf/objects/filters/GAFilter.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
+#include "platform/TestProcess.h"
+#include "platform/files/GFileSystem.h"
 #include "platform/files/TestFolder.h"
 #include "platform/system/PUNIXSystemException.h"
 
@@ -88,6 +90,14 @@ TEST_P(GADocTrailerTest, AnObjectIsNotLostBecauseTheDiskFailsOnce) {
     }
     EXPECT_TRUE(doc->GetImp()->HasReadFailed());
     EXPECT_EQ(doc->GetImp()->GetObject(4).ToString().GetBytes(), "old");
+}
+
+TEST_P(GADocTrailerTest, TheFileIsReadAgainWithoutLosingItsLock) {
+    const GTestDoc doc(kText, true, GetParam());
+    doc->GetCatalog().Remove(GNameKey("Pages"));
+    EXPECT_TRUE(doc->GetImp()->OpenAsSaved().GetCatalog().GetDict(GNameKey("Pages")).Has(GNameKey("Kids")));
+    TestProcess other([&](const TestProcess&) { EXPECT_TRUE(GFileSystem::IsInUse(doc->GetPathName())); });
+    EXPECT_TRUE(other.EndsWell());
 }
 
 struct Closing : GReceiver<GADoc> {

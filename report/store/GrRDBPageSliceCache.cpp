@@ -9,7 +9,9 @@
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageTree.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/document/GADocMessages.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "report/logging/GrCurrentScope.h"
 #include "report/store/GrRDBSliceDoc.h"
@@ -53,17 +55,11 @@ GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetLoaded(int32_t pageIndex) 
     return slice;
 }
 
-// A page that the file lists several times, and that hasn't moved, is at each of its places.
 GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::Create(GOPage& page, int32_t pageIndex) {
     const auto slice = GMakeShared<GrRDBSlicePage>(page, owner_);
     slice->SetBase(FindBase(pageIndex));
-    GrRDBPageSliceEntry& entry = entries_[pageIndex];
-    entry.slice = slice;
+    entries_[pageIndex].slice = slice;
     loaded_.insert(pageIndex);
-    const auto saved = savedPlaces_.find(page.GetPageDict());
-    if (saved == savedPlaces_.end()) return slice;
-    const bool hasMoved = page.GetDocument().FindPageIndex(page.GetPageDict()) != saved->second;
-    entry.savedPlace = hasMoved ? saved->second : pageIndex;
     return slice;
 }
 
@@ -97,7 +93,6 @@ GSharedObject<GrRDBSlicePage> GrRDBPageSliceCache::GetOrCreate(GOPage& page) {
 }
 
 std::vector<int32_t> GrRDBPageSliceCache::GetPageIndices() {
-    FollowPageTree();
     std::vector<int32_t> indices;
     for (auto entry = entries_.lower_bound(0); entry != entries_.end(); ++entry) indices.push_back(entry->first);
     return indices;
@@ -218,41 +213,66 @@ void GrRDBPageSliceCache::Rebind() {
     FindPages();
 }
 
-// In a tree that can't be read, the entries have no pages.
-void GrRDBPageSliceCache::FindPages() {
-    savedPlaces_.clear();
-    for (auto& [index, entry] : entries_) {
-        entry.page.Reset();
-        entry.savedPlace = index;
-    }
+static GADict GetPageTree(const GADoc& doc) {
+    return doc.GetCatalog().GetDict(GNameKey("Pages"));
+}
+
+// The page in the document or in its file, which know it by one number. Not set for a new one.
+static GADict FindTwin(const GADict& page, const GADoc& other) {
+    if (!page.IsSet() || !page.IsIndirect()) return {};
+    return GAAsDict(other.GetImp()->GetObject(page.GetObjectNumber()));
+}
+
+// Does nothing while the document has the tree of its file, or when that can't be read: closing must not fail.
+void GrRDBPageSliceCache::AskFile(const std::function<void(const GADoc&, GOPagePlaces&)>& ask) {
+    const GADocImp& document = *owner_.GetDocument().GetImp();
+    if (entries_.empty() || !document.IsModified()) return;
     try {
-        const GADict root = owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages"));
-        GOPagePlaces places(root);
-        for (auto& [index, entry] : entries_) entry.page = places.Get(index);
-        for (const GADict& page : GOGetAllPages(root)) savedPlaces_.emplace(page, places.Find(page));
-    } catch (const GAException&) {
+        const GADoc saved = document.OpenAsSaved();
+        GOPagePlaces places(GetPageTree(saved));
+        ask(saved, places);
+    } catch (const GException&) {
     }
+}
+
+void GrRDBPageSliceCache::FindPages() {
+    for (auto& [index, entry] : entries_) entry.page.Reset();
+    AskFile([&](const GADoc&, GOPagePlaces& places) {
+        for (auto& [index, entry] : entries_) entry.page = FindTwin(places.Get(index), owner_.GetDocument());
+    });
+    FollowPageTree();
 }
 
 void GrRDBPageSliceCache::Unbind() {
     if (!owner_.GetDocument().IsSet()) return;
-    ReleasePages([](GrRDBSlicePage&) { return true; });
-    MoveEntries([](int32_t, GrRDBPageSliceEntry& entry) {
+    try {
+        ReleasePages([](GrRDBSlicePage&) { return true; });
+    } catch (const GException&) {
+        // They are let go all the same.
+    }
+    AskFile([&](const GADoc& saved, GOPagePlaces& places) {
+        MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) {
+            const GADict page = FindTwin(entry.page, saved);
+            if (!page.IsSet()) return -1;
+            return places.Get(index) == page ? index : places.Find(page);
+        });
+    });
+    MoveEntries([](int32_t index, GrRDBPageSliceEntry& entry) {
         entry.page.Reset();
         entry.isDoubtful = false;
-        return entry.savedPlace;
+        return index;
     });
-    savedPlaces_.clear();
     streamHashes_.clear();
 }
 
 // Of two entries that want one place, the earlier one gets it.
 void GrRDBPageSliceCache::MoveEntries(const Move& move) {
+    const auto hasPage = [](const GrRDBPageSliceEntry& entry) { return entry.page.IsSet() && !entry.page.IsDead(); };
     std::vector<int32_t> places;
     bool isChanged = false;
     for (auto& [index, entry] : entries_) {
-        places.push_back(move(index, entry));
-        isChanged |= std::max(places.back(), -1) != std::max(index, -1);
+        const int32_t place = places.emplace_back(move(index, entry));
+        isChanged |= place >= 0 || index >= 0 ? place != index : !hasPage(entry);
     }
     if (!isChanged) return;
 
@@ -266,7 +286,7 @@ void GrRDBPageSliceCache::MoveEntries(const Move& move) {
         if (to >= 0 && !entries_.contains(to)) {
             if (entry.slice) entry.slice->SetPageIndex(to);
             moved.key() = to;
-        } else if (!entry.page.IsSet() || entry.page.IsDead()) {
+        } else if (!hasPage(entry)) {
             removed.push_back(std::move(entry));
             continue;
         } else if (moved.key() >= 0) {
@@ -300,9 +320,9 @@ void GrRDBPageSliceCache::DeletePages(int32_t first, int32_t last) {
 // Mending a tree that has one page at several places gives the later ones copies, and leaves them where they are. In a
 // tree that can't be read nothing moves.
 void GrRDBPageSliceCache::FollowPageTree() {
-    if (entries_.empty() || !owner_.GetDocument().IsSet()) return;
+    if (entries_.empty()) return;
     try {
-        GOPagePlaces places(owner_.GetDocument().GetCatalog().GetDict(GNameKey("Pages")));
+        GOPagePlaces places(GetPageTree(owner_.GetDocument()));
         MoveEntries([&](int32_t index, GrRDBPageSliceEntry& entry) {
             const GADict here = places.Get(index);
             if (entry.page.IsSet() && !entry.page.IsDead()) {

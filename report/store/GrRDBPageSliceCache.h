@@ -3,7 +3,6 @@
 #include <functional>
 #include <map>
 #include <set>
-#include <unordered_map>
 #include <vector>
 
 #include "foundation/signals/GSignal.h"
@@ -14,6 +13,7 @@
 #include "visitors/GOPageSignature.h"
 
 class GODocument;
+class GOPagePlaces;
 
 // What the cache knows of one page.
 struct GrRDBPageSliceEntry {
@@ -21,7 +21,6 @@ struct GrRDBPageSliceEntry {
     GADict page;                          // not set without a document
     bool isDoubtful = false;              // the page may show something else than the findings say
     bool showsEdits = false;              // GrRDBSlicePage::ShowsEdits, while that is only stored
-    int32_t savedPlace = -1;              // where the file has the page; negative for a new one
     int32_t storedPosition = -1;
     // What the stored copy was made of.
     int32_t storedPageIndex = -1;
@@ -36,8 +35,8 @@ struct GrRDBPageSliceEntry {
 //
 // Places: an entry knows its page's dictionary, and after every change of the page tree it moves to where that stands
 // now. So index maps, undo and mended trees need no arithmetic. The entries of pages that are in no place wait at
-// negative ones: an undo, or whoever moves a page, may bring it back. When the document closes, every page is again
-// where the file has it.
+// negative ones: an undo, or whoever moves a page, may bring it back. Without a document, entries go by the places in
+// the file, which is asked for them when a document comes or goes that differs from it.
 //
 // Contents: pages may have changed since their findings were made, when the document was closed, or saved without the
 // edits that were checked. They are compared when somebody asks for their slices.
@@ -100,6 +99,8 @@ class GrRDBPageSliceCache : public GReceiver<GADoc>,
 
     void FindPages();
     void FollowPageTree();
+    // Lends the document as its file has it, with the places of the pages there.
+    void AskFile(const std::function<void(const GADoc&, GOPagePlaces&)>& ask);
     // Answers an entry's new index. One that gets none waits at a negative one, or goes when it has no page.
     using Move = std::function<int32_t(int32_t, GrRDBPageSliceEntry&)>;
     void MoveEntries(const Move& move);
@@ -109,8 +110,6 @@ class GrRDBPageSliceCache : public GReceiver<GADoc>,
     GrRDBSliceDoc& owner_;
     Entries entries_;
     std::set<int32_t> loaded_;
-    // Where the file has its pages; of one that it lists several times, the first place.
-    std::unordered_map<GADict, int32_t, GAObjectIdentityHash> savedPlaces_;
     GAArray stored_;
     GOStreamHashes streamHashes_;
 };

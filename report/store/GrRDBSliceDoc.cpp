@@ -67,10 +67,12 @@ bool GrRDBSliceDoc::IsKnownByPath(const GPathName& path) const {
     return firstID_.IsEmpty() && secondID_.IsEmpty() && path_.GetPathString() == path.GetPathString();
 }
 
+// Before it closes, the document can still tell where its file has the pages. Somebody may ask for the slice after
+// that.
 void GrRDBSliceDoc::OnMessage(int32_t id, const GADoc& doc) {
     if (!document_.IsSet() || doc != document_) return;
     if (id == GASignalWillClose) RememberDocument();
-    if (id == GASignalDidClose) SetDocument(GADoc());
+    SetDocument(GADoc());
 }
 
 // A save gives the document its first identifier, or a new second one.

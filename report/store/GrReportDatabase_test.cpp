@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <numeric>
 
@@ -280,6 +281,25 @@ TEST_F(GrReportDatabaseTest, FindingsStayWithTheirPagesWhateverBecomesOfTheDocum
     GODocument document(file.GetPath());
     EXPECT_EQ(&database_.GetSliceDoc(document.GetGADoc()), slice);
     EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 2}, {1, 0}, {2, 3}}));
+}
+
+// Pages are checked after an edit that is lost, when somebody has taken the file away. Then the report is looked up
+// after another edit.
+TEST_F(GrReportDatabaseTest, WithoutADocumentFindingsStandWhereTheFileHasTheirPages) {
+    const GTestFile file(MakeNumberedPages(4, "/ID [(a) (b)]")), moved("");
+    {
+        GODocument document(file.GetPath());
+        document.DeletePage(0);
+        document.InsertBlankPage(1, {0, 0, 9, 9});
+        check_.CheckDocument(database_, document);
+        std::filesystem::rename(file.GetSystemPath(), moved.GetSystemPath());
+    }
+    GrRDBSliceDoc& slice = *database_.GetSliceDocs()[0];
+    EXPECT_EQ(GetOrigins(slice), (Origins{{1, 1}, {2, 2}, {3, 3}}));
+    GODocument document(moved.GetPath());
+    document.DeletePage(1);
+    database_.GetSliceDoc(document.GetGADoc());
+    EXPECT_EQ(GetOrigins(slice), (Origins{{1, 2}, {2, 3}}));
 }
 
 // The tree lists its first page twice, and counts one that is missing.

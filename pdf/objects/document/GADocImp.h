@@ -62,6 +62,9 @@ class GADocImp {
     // Null when nothing is loaded.
     virtual GAPDFFile* GetFile() const = 0;
     virtual GAObjectFactory* GetObjectFactory() const = 0;
+    // Another document, as the file has it, which reads it through the same open file and goes with its last handle.
+    // Both know an object by the same number. Throws when there is no file, or only a part of it is left.
+    virtual GADoc OpenAsSaved() const = 0;
     GAUndoManager& GetUndoManager() { return undoManager_; }
 
     // The version in the file's header; false when it has none.
