@@ -228,14 +228,18 @@ void GALinearizedPages::FindUsersInCatalog() {
     }
 }
 
+// By its fields a form leads from each page to all its widgets. Whatever it leads to stands with the document as soon
+// as one page needs it, so the others needn't walk there again.
 void GALinearizedPages::FindUsersInPages() {
+    GVisitedSet<GAObjectID> excluded = isPage_;
     for (size_t i = 0; i < pages.size(); ++i) {
-        needed_.push_back(ReachPage(pageIDs_[i]));
+        needed_.push_back(ReachPage(pageIDs_[i], excluded));
         GVisitedSet<GAObjectID> isNeeded;
         for (const GAObjectID& id : needed_[i]) {
             isNeeded.Add(id);
             Users& users = users_[id];
             i == 0 ? void(users.firstPage = true) : void(++users.otherPages);
+            if (users.formOrThreads) excluded.Add(id);
         }
         pages[i].thumbnail = Reach(GetEntry(factory_.LoadObject(pageIDs_[i]), "Thumb"));
         // What a thumbnail has in common with its own page, such as a colour space, is the page's.
@@ -252,9 +256,10 @@ GALinearizedPages::Objects GALinearizedPages::Reach(const GAObject& root, const 
     return WithoutMerged(found);
 }
 
-GALinearizedPages::Objects GALinearizedPages::ReachPage(const GAObjectID& page) const {
+GALinearizedPages::Objects GALinearizedPages::ReachPage(const GAObjectID& page,
+                                                        const GVisitedSet<GAObjectID>& excluded) const {
     static const GNameKey kParent("Parent"), kThumb("Thumb");
-    StayOutOfPages strategy(table_, isPage_);
+    StayOutOfPages strategy(table_, excluded);
     Objects found;
     GAVGatherObjects collect(found);
     GADictIterator entries(factory_.LoadObject(page).ToDict());

@@ -74,7 +74,7 @@ class GALinearizedPages {
     void FindUsersInCatalog();
     void FindUsersInPages();
     Objects Reach(const GAObject& root, const GAObjectID& excluded = {}) const;
-    Objects ReachPage(const GAObjectID& page) const;
+    Objects ReachPage(const GAObjectID& page, const GVisitedSet<GAObjectID>& excluded) const;
     Objects WithoutMerged(const Objects& found) const;
 
     void Place(Objects& section, const GAObjectID& id);

@@ -113,6 +113,25 @@ TEST_P(GASavedFormsTest, QpdfFindsNoFault) {
     }
 }
 
+// By its field each page leads to the widgets of all others. Followed from every page, they take minutes.
+TEST_F(GASavedFilesTest, AFormIsWalkedOnceForAllPages) {
+    std::string pages = "1 0 obj << /Pages 2 0 R /AcroForm << /Fields [3 0 R] >> >> endobj\n2 0 obj << /Kids [";
+    std::string widgets = "] >> endobj\n3 0 obj << /Kids [", objects = "] >> endobj\n";
+    for (int number = 4; number < 10'000; number += 2) {
+        const std::string page = std::to_string(number) + " 0 ", widget = std::to_string(number + 1) + " 0 ";
+        pages += page + "R ";
+        widgets += widget + "R ";
+        objects += page + "obj << /Parent 2 0 R /Annots [" + widget + "R] >> endobj\n";
+        objects += widget + "obj << /Subtype /Widget /Parent 3 0 R >> endobj\n";
+    }
+    GADoc doc(Write("document.pdf", GMakeTestPdf(pages + widgets + objects + "trailer << /Root 1 0 R >>")));
+    GADocSaveParams params;
+    params.flags = kLinearize;
+    doc.Save(params);
+    EXPECT_TRUE(doc.GetImp()->IsLinearized());
+    doc.Close();
+}
+
 // qpdf reads only the tables for pages, shared objects and outlines.
 TEST_F(GASavedFilesTest, HintsLeadToTheirGroups) {
     const GADoc doc = Save({"", kLinearize}, GTestXRef::Table);
