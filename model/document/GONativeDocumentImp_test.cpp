@@ -436,16 +436,17 @@ TEST(GOPageEditingTest, LeavesFieldsOfDeletedPagesOutOfTheFile) {
         "4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R] >> endobj\n"
         "5 0 obj << /Subtype /Widget /FT /Tx /V (secret) >> endobj" +
         kTrailer);
-    const auto saveAndGetField = [&] {
+    const auto saveAndCountFields = [&] {
         document->Save({});
-        return document->GetGADoc().GetCatalog().GetDict(GNameKey("AcroForm")).GetArray(GNameKey("Fields")).Get(0);
+        const GADict form = document->GetGADoc().GetCatalog().GetDict(GNameKey("AcroForm"));
+        return form.GetArray(GNameKey("Fields")).GetCount();
     };
     const int32_t step = document->BeginUndoStep();
     document->DeletePage(1);
     document->Undo(step);
-    EXPECT_FALSE(saveAndGetField().IsNull());
+    EXPECT_EQ(saveAndCountFields(), 1);
     document->DeletePage(1);
-    EXPECT_TRUE(saveAndGetField().IsNull());
+    EXPECT_EQ(saveAndCountFields(), 0);
 }
 
 TEST(GOPageEditingTest, DeletesAPageThatNothingCanReferTo) {

@@ -26,12 +26,11 @@ GADict GOCachedFieldDict::Fetch() const {
 
 // It runs inside saves and closes, which a failure to read the form must not break off.
 void GOCachedFieldDict::ValidityChanged(bool valid) {
-    const GADict held = std::exchange(dict_, GADict());
     try {
         if (valid) {
-            dict_ = Fetch();
+            dict_ = GetDict();
         } else {
-            index_ = GOFindInFields(GetDoc(), held, index_);
+            index_ = GOFindInFields(GetDoc(), dict_, index_);
         }
     } catch (const GException&) {
         index_ = -1;

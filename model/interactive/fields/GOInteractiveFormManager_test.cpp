@@ -109,6 +109,19 @@ TEST(FormFields, KeepTheirDictionariesAcrossSavesUntilTheClose) {
     EXPECT_EQ(GetName(kept), "none");
 }
 
+TEST(FormFields, GoWithTheirPageInASaveThatSucceeds) {
+    Form form("10 0 R 11 0 R", R"(10 0 obj << /FT /Tx /T (a) /Subtype /Widget /P 12 0 R >> endobj
+                                  11 0 obj << /FT /Tx /T (b) >> endobj
+                                  12 0 obj << /Type /Page /Parent 2 0 R >> endobj)");
+    const Field deleted = form.At(0), kept = form.At(1);
+    GADocSaveParams failing;
+    failing.target = GPathName("/dev/null/below.pdf");
+    EXPECT_THROW(form->Save(failing), GException);
+    EXPECT_EQ(GetName(deleted) + GetName(kept), "ab");
+    form->Save({});
+    EXPECT_EQ(GetName(deleted) + GetName(kept), "noneb");
+}
+
 TEST(FormFields, ComeAndGoWithTheirKids) {
     Form form("10 0 R 11 0 R 13 0 R", kFamily);
     GOSetSigFlags(form.GetDoc(), kGOAppendOnly);

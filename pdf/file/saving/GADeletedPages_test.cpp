@@ -6,6 +6,7 @@
 
 #include "pdf/file/GTestDoc.h"
 #include "pdf/objects/document/GADocSaveParams.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "pdf/objects/walks/GAVisitor.h"
@@ -16,7 +17,7 @@ namespace {
 // The second page was deleted. Every name says whether its object is to stay.
 const std::string kText = R"(
 1 0 obj << /Type /Catalog /Pages 2 0 R /Dests << /First [3 0 R /Fit] /Second [4 0 R /Fit] >> /Outlines 6 0 R
-           /Names << /Templates << /Names [(page) 5 0 R] >> >> /AcroForm << /Fields [13 0 R 14 0 R 10 0 R 16 0 R] >>
+           /Names << /Templates << /Names [(page) 5 0 R] >> >> /Perms << /DocMDP 19 0 R >> /AcroForm << /Fields [13 0 R 14 0 R 10 0 R 16 0 R] >>
            /StructTreeRoot << /K 20 0 R /ParentTree << /Nums [0 [21 0 R] 1 [22 0 R 23 0 R]] >> >> >> endobj
 2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
 3 0 obj << /Type /Page /Parent 2 0 R /Name (page stays) /Annots [11 0 R 12 0 R 24 0 R] >> endobj
@@ -26,7 +27,7 @@ const std::string kText = R"(
 7 0 obj << /Name (bookmark stays) /Parent 6 0 R /Dest [4 0 R /Fit] >> endobj
 9 0 obj << /Name (content) /Length 0 >> stream
 endstream endobj
-10 0 obj << /Subtype /Widget /Name (field) /P 4 0 R /AP 17 0 R >> endobj
+10 0 obj << /Subtype /Widget /Name (field) /P 4 0 R /AP 17 0 R /V 19 0 R >> endobj
 11 0 obj << /Subtype /Widget /Name (widget of both pages stays) /P 4 0 R /Parent 14 0 R >> endobj
 12 0 obj << /Subtype /Link /Name (link stays) /P 3 0 R /Dest [4 0 R /Fit] >> endobj
 13 0 obj << /Name (group) /Kids [18 0 R] >> endobj
@@ -35,6 +36,7 @@ endstream endobj
 16 0 obj << /Name (hidden field stays) >> endobj
 17 0 obj << /Name (look) >> endobj
 18 0 obj << /Name (field in group) /Kids [10 0 R null] >> endobj
+19 0 obj << /Name (certificate) >> endobj
 20 0 obj << /S /Document /Name (tag stays) /K [22 0 R 21 0 R] >> endobj
 21 0 obj << /S /P /Name (tag on kept page stays) /Pg 4 0 R /K [<< /Pg 3 0 R /MCID 0 >> 0] >> endobj
 22 0 obj << /S /P /Name (tag above) /K 23 0 R >> endobj
@@ -85,12 +87,83 @@ class GADeletedPagesTest : public TestFolder {
 
 TEST_F(GADeletedPagesTest, EveryNewFileIsWithoutThem) {
     std::set<std::string> staying = GetSavedNames(kText, GADocSaveParams::kIncremental);
-    EXPECT_EQ(std::erase_if(staying, [](const std::string& name) { return !name.ends_with("stays"); }), 10u);
+    EXPECT_EQ(std::erase_if(staying, [](const std::string& name) { return !name.ends_with("stays"); }), 11u);
     using enum GAObjectCompression;
     for (const uint32_t flags : {0u, +GADocSaveParams::kLinearize, +GADocSaveParams::kMergeEquivalent}) {
         EXPECT_EQ(GetSavedNames(kText, flags, Keep), staying) << flags;
         EXPECT_EQ(GetSavedNames(kText, flags, All), staying) << flags;
     }
+}
+
+// What the document's list has after a save: names, numbers, "piece" for other dictionaries, and nulls.
+std::string Describe(const GAArray& list) {
+    std::string described;
+    for (int32_t i = 0; i < list.GetCount(); ++i) {
+        const GAObject element = list.Get(i);
+        const GADict dict = GAAsDict(element);
+        described += element.IsNull()              ? "null "
+                     : !dict.IsSet()               ? std::to_string(GAAsInt(element, -1)) + " "
+                     : !dict.Has(GNameKey("Name")) ? "piece "
+                                                   : Text(dict.GetString(GNameKey("Name")).GetText()) + " ";
+    }
+    return described;
+}
+
+TEST_F(GADeletedPagesTest, ListsOfFieldsAndTagsHaveNoHoles) {
+    const std::string objects = R"(
+2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R >> endobj
+5 0 obj << /Name (field) >> endobj
+6 0 obj << /Name (widget) /Subtype /Widget /P 4 0 R >> endobj
+7 0 obj << /Name (tag) /S /P /Pg 3 0 R /K 0 >> endobj
+8 0 obj << /Name (heading) /S /H /Pg 4 0 R /K 0 >> endobj
+9 0 obj << /Name (table) /S /Table /K [8 0 R 10 0 R] >> endobj
+10 0 obj << /Name (cell) /S /TD >> endobj
+11 0 obj [0 << /MCID 1 >> << /MCID 1 /Pg 4 0 R >>] endobj
+trailer << /Root 1 0 R >>)";
+    const struct {
+        const char *key, *entries, *left;
+    } cases[] = {
+        {"Fields", "/Fields [6 0 R 5 0 R 6 0 R]", "field "},
+        {"CO", "/CO [5 0 R 6 0 R null]", "field null "},
+        {"Kids", "/Kids [6 0 R 5 0 R]", "field "},
+        {"Kids", "/S /P /Kids [6 0 R 5 0 R]", "null field "},
+        {"Opt", "/Opt [6 0 R 5 0 R]", "null field "},
+        {"K", "/K [8 0 R 7 0 R 9 0 R 10 0 R]", "tag cell "},
+        {"K", "/S /P /Pg 4 0 R /K [0 << /MCID 1 >> << /MCID 1 /Pg 3 0 R >> 7 0 R]", "piece tag "},
+        {"K", "/S /P /Pg 3 0 R /K [0 << /MCID 1 >> << /MCID 1 /Pg 4 0 R >>]", "0 piece "},
+        {"K", "/S /P /Pg 4 0 R /K 11 0 R /Other << /S /P /Pg 3 0 R /K 11 0 R >>", "0 piece "},
+    };
+    for (const auto& [key, entries, left] : cases) {
+        // Directly in the catalog, so that nothing else decides whether it stays.
+        const std::string catalog = std::string("1 0 obj << /Pages 2 0 R /Direct << ") + entries + " >> >> endobj";
+        GADoc doc(Write("document.pdf", GMakeTestPdf(catalog + objects)));
+        doc.Save({});
+        EXPECT_EQ(Describe(doc.GetCatalog().GetDict(GNameKey("Direct")).GetArray(GNameKey(key))), left) << entries;
+        doc.Close();
+    }
+}
+
+TEST_F(GADeletedPagesTest, AFailedSaveBringsTheListsBack) {
+    GADoc doc(Write("document.pdf", GMakeTestPdf(R"(
+1 0 obj << /Pages 2 0 R /AcroForm << /Fields [4 0 R 5 0 R] >> /Damaged 6 0 R >> endobj
+2 0 obj << /Type /Pages /Kids [] /Count 0 >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R >> endobj
+4 0 obj << /Name (widget) /Subtype /Widget /P 3 0 R >> endobj
+5 0 obj << /Name (group) /Kids [4 0 R 7 0 R] >> endobj
+6 0 obj << /X --3 >> endobj
+7 0 obj << /Name (field) >> endobj
+trailer << /Root 1 0 R >>)")));
+    const auto getFields = [&] { return doc.GetCatalog().GetDict(GNameKey("AcroForm")).GetArray(GNameKey("Fields")); };
+    EXPECT_THROW(doc.Save({}), GException);
+    EXPECT_EQ(Describe(getFields()), "widget group ");
+    EXPECT_EQ(Describe(getFields().GetDict(1).GetArray(GNameKey("Kids"))), "widget field ");
+    doc.GetCatalog().Remove(GNameKey("Damaged"));
+    doc.Save({});
+    EXPECT_EQ(Describe(getFields()), "group ");
+    EXPECT_EQ(Describe(getFields().GetDict(0).GetArray(GNameKey("Kids"))), "field ");
+    doc.Close();
 }
 
 TEST_F(GADeletedPagesTest, NothingInTheTreeIsTakenForWhatLeftIt) {

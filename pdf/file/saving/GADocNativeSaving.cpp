@@ -9,11 +9,13 @@
 #include "foundation/text/GDateTime.h"
 #include "pdf/file/GADocNativeImp.h"
 #include "pdf/file/GANativeObjectFactory.h"
+#include "pdf/file/saving/GADeletedPages.h"
 #include "pdf/file/saving/GADocWriter.h"
 #include "pdf/file/storage/GANativePDFFile.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GAObjectCacheRegistry.h"
 #include "pdf/objects/values/GAValues.h"
+#include "pdf/objects/walks/GAProcessingStrategy.h"
 #include "platform/files/GCopyStream.h"
 #include "platform/files/GFileInStream.h"
 #include "platform/files/GFileSystem.h"
@@ -67,7 +69,6 @@ void GADocNativeImp::Save(const GADocSaveParams& params) {
     work.security.FillFrom(GetNextSecurity());
     const GADoc self(*this);
     GSignal<GADocWillSaveMessage>::Get(GASignalWillSave).Send({self, &work});
-    Send(GASignalReleaseCaches);
     try {
         if (work.IsIncremental() && CanAppendTo(target)) {
             SaveIncremental(target, work);
@@ -123,11 +124,13 @@ void GADocNativeImp::RenewID() {
 }
 
 void GADocNativeImp::SaveFull(const GPathName& target, const GADocSaveParams& params) {
+    GADeletedPages deleted(*factory_);
+    Send(GASignalReleaseCaches);
     Replacement file(target);
     GADocWriter writer(*this, params, std::nullopt);
     {
         const GProgressStep step(0.9);
-        writer.SaveDocument(file.GetOutStream(), 0);
+        writer.SaveDocument(file.GetOutStream(), 0, deleted);
     }
     CheckFileIsWhole();
     file.TakePlace();
@@ -146,13 +149,16 @@ bool GADocNativeImp::CanAppendTo(const GPathName& target) const {
     return !GFileSystem::IsSameFile(target, path_) || !file_->GetSharedFile()->IsOutdated();
 }
 
+// The file has what was deleted, whatever a section leaves out.
 void GADocNativeImp::SaveIncremental(const GPathName& target, const GADocSaveParams& params) {
+    Send(GASignalReleaseCaches);
     const int64_t oldLength = file_->GetSize();
     GTemporaryFile section(GSpecialFolder(kFolderTemporary));
     {
         const GProgressStep step(0.9);
         GADocWriter writer(*this, params, GetLastXRefOffset());
-        writer.SaveDocument(section.GetOutStream(), oldLength - file_->CheckHeader());
+        GADeepProcessingStrategy everything;
+        writer.SaveDocument(section.GetOutStream(), oldLength - file_->CheckHeader(), everything);
     }
     const std::unique_ptr<GInStream> data = section.NewInStream();
     if (GFileSystem::IsSameFile(target, path_)) {

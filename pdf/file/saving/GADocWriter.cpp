@@ -89,7 +89,7 @@ void GADocWriter::ReadTrailer() {
     if (!encryption_.GetEncryptDict().IsNull()) trailer_.emplace_back(kEncrypt, encryption_.GetEncryptDict());
 }
 
-void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
+void GADocWriter::SaveDocument(GOutStream& target, int64_t position, GAProcessingStrategy& strategy) {
     GACountingOutStream out(target, position);
     GAObjectHashes hashes;
     const bool merges = params_.flags & GADocSaveParams::kMergeEquivalent;
@@ -98,7 +98,7 @@ void GADocWriter::SaveDocument(GOutStream& target, int64_t position) {
     {
         const GProgressStep step(0.2);
         const GAObjectCompression compression = pages.empty() ? params_.compression : GAObjectCompression::None;
-        GAGatherObjects(factory_, trailer_, compression, table_, merges ? &hashes : nullptr);
+        GAGatherObjects(factory_, trailer_, strategy, compression, table_, merges ? &hashes : nullptr);
     }
     // In a linearised file each page has a place of its own.
     for (const GAObjectID& page : pages) table_.Find(page)->isProtected = true;

@@ -20,8 +20,8 @@ class GADocWriter {
     // file.
     GADocWriter(GADocNativeImp& doc, const GADocSaveParams& params, std::optional<int64_t> previous);
 
-    // position is where out begins, counted from the file's header.
-    void SaveDocument(GOutStream& out, int64_t position);
+    // position is where out begins, counted from the file's header. The strategy leads to what is written.
+    void SaveDocument(GOutStream& out, int64_t position, GAProcessingStrategy& strategy);
     // See GASaveEncryption.
     const std::optional<GBuffer>& GetNewPassword() const { return encryption_.GetNewPassword(); }
 

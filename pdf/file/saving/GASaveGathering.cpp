@@ -1,11 +1,9 @@
 #include "pdf/file/saving/GASaveGathering.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "foundation/GLimits.h"
 #include "pdf/file/GANativeObjectFactory.h"
-#include "pdf/file/saving/GADeletedPages.h"
 #include "pdf/file/saving/GASaveTable.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/bodies/GAArrayNativeImp.h"
@@ -29,22 +27,11 @@ bool IsSpecial(const GAObject& object) {
     return name.EqualsText("Catalog") || name.EqualsText("Pages") || name.EqualsText("Page");
 }
 
-// A section for an existing file leaves nothing out: the file has it anyway.
-class StayOutOfDeletedPages : public GAProcessingStrategy {
-  public:
-    explicit StayOutOfDeletedPages(std::optional<GADeletedPages> deleted) : deleted_(std::move(deleted)) {}
-    bool ShouldProcess(const GAObject& object) override { return !deleted_ || !deleted_->Covers(object); }
-    bool ShouldProcessEntry(GNameKey, const GAObject& value) override { return ShouldProcess(value); }
-
-  private:
-    std::optional<GADeletedPages> deleted_;
-};
-
 class GAVGatherSaveInfo : public GAVisitor {
   public:
-    GAVGatherSaveInfo(const GANativeObjectFactory& factory, std::optional<GADeletedPages> deleted,
+    GAVGatherSaveInfo(const GANativeObjectFactory& factory, GAProcessingStrategy& strategy,
                       GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes)
-        : factory_(factory), compression_(compression), table_(table), hashes_(hashes), strategy_(std::move(deleted)) {}
+        : factory_(factory), strategy_(strategy), compression_(compression), table_(table), hashes_(hashes) {}
 
     void Enter(GNameKey key, const GAObject& value) {
         static const GNameKey kRoot("Root");
@@ -116,10 +103,10 @@ class GAVGatherSaveInfo : public GAVisitor {
     }
 
     const GANativeObjectFactory& factory_;
+    GAProcessingStrategy& strategy_;
     const GAObjectCompression compression_;
     GASaveTable& table_;
     GAObjectHashes* const hashes_;
-    StayOutOfDeletedPages strategy_;
     bool isUnderRoot_ = false;
     std::vector<Level> levels_;
     std::vector<GAObjectID> lengths_;
@@ -132,12 +119,10 @@ GAObject GAGetTrailerEntry(const GATrailerEntries& trailer, GNameKey key) {
     return found == trailer.end() ? GANull() : found->second;
 }
 
-void GAGatherObjects(GANativeObjectFactory& factory, const GATrailerEntries& trailer, GAObjectCompression compression,
-                     GASaveTable& table, GAObjectHashes* hashes) {
+void GAGatherObjects(GANativeObjectFactory& factory, const GATrailerEntries& trailer, GAProcessingStrategy& strategy,
+                     GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes) {
     static const GNameKey kRoot("Root"), kInfo("Info"), kEncrypt("Encrypt");
-    std::optional<GADeletedPages> deleted;
-    if (!table.IsIncremental()) deleted.emplace(factory, GAAsDict(GAGetTrailerEntry(trailer, kRoot)));
-    GAVGatherSaveInfo gather(factory, std::move(deleted), compression, table, hashes);
+    GAVGatherSaveInfo gather(factory, strategy, compression, table, hashes);
     for (const bool isRoot : {true, false}) {
         for (const auto& [key, value] : trailer) {
             if ((key == kRoot) == isRoot) gather.Enter(key, value);

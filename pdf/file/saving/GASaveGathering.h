@@ -10,6 +10,7 @@
 #include "pdf/objects/values/GAObject.h"
 
 class GANativeObjectFactory;
+class GAProcessingStrategy;
 class GASaveTable;
 
 // The entries of a trailer that is to be written.
@@ -19,11 +20,12 @@ GAObject GAGetTrailerEntry(const GATrailerEntries& trailer, GNameKey key);
 // What is known of the objects' contents when equal ones are to be merged.
 using GAObjectHashes = GHashMap<GAObjectID, GAHashAccumulator>;
 
-// Enters every object that the trailer leads to into the table, and decides which go into object streams. hashes may be
-// null. Throws GASimpleException 1000110 for containers that are nested too deep to be read again.
+// Enters every object that the trailer leads to by the strategy into the table, and decides which go into object
+// streams. hashes may be null. Throws GASimpleException 1000110 for containers that are nested too deep to be read
+// again.
 //
 // Some readers look for pages and the catalog without opening object streams, and for the document information too; and
 // a stream's length and the encryption must be known before the stream that may hold them is read. These always stand
 // alone.
-void GAGatherObjects(GANativeObjectFactory& factory, const GATrailerEntries& trailer, GAObjectCompression compression,
-                     GASaveTable& table, GAObjectHashes* hashes);
+void GAGatherObjects(GANativeObjectFactory& factory, const GATrailerEntries& trailer, GAProcessingStrategy& strategy,
+                     GAObjectCompression compression, GASaveTable& table, GAObjectHashes* hashes);

@@ -9,6 +9,8 @@
 // An array of a file. Holds direct values themselves and indirect ones as references.
 class GAArrayNativeImp : public GAArrayImp, public GAObjectNativeImp {
   public:
+    using Elements = GArray<GSharedObject<GAObjectNativeImp>>;
+
     GAArrayNativeImp() = default;
     explicit GAArrayNativeImp(const GAObjectID& id) : GAObjectNativeImp(id) {}
     ~GAArrayNativeImp() override;
@@ -17,6 +19,10 @@ class GAArrayNativeImp : public GAArrayImp, public GAObjectNativeImp {
     void AppendParsed(GSharedObject<GAObjectNativeImp> value) { elements_.Append(std::move(value)); }
     // Takes the parsed element out; the null object stays in its place.
     GSharedObject<GAObjectNativeImp> TakeParsed(int32_t index);
+
+    const Elements& GetElements() const { return elements_; }
+    // For who gives them back: nothing is counted or marked either.
+    void SwapElements(Elements& elements) { elements_.Swap(elements); }
 
     void Put(int32_t index, const GAObject& value) override;
     void Insert(int32_t index, const GAObject& value) override;
@@ -49,7 +55,6 @@ class GAArrayNativeImp : public GAArrayImp, public GAObjectNativeImp {
 
   private:
     friend class GAArrayIteratorNativeImp;
-    using Elements = GArray<GSharedObject<GAObjectNativeImp>>;
 
     Elements elements_;
 };
