@@ -169,9 +169,13 @@ void CopyPage(const GADict& source, const GADict& copy, GACloneStrategy& strateg
 
 }  // namespace
 
+// Without a place in the tree only its type tells that it was a page.
 void GONativeDocumentImp::RemovePage(GOPage& page) {
     document_.PushDownInheritedAttributes();
-    RemoveFromPagesNode(page.GetPageDict(), GOGetPageTreeParent(page.GetPageDict()));
+    const GADict& dict = page.GetPageDict();
+    if (!GAIsName(dict.Get(GetKeys().type), "Page"))
+        dict.Put(GetKeys().type, GAName(dict.GetDoc(), GNameKey("Page"), GAStorage::Direct));
+    RemoveFromPagesNode(dict, GOGetPageTreeParent(dict));
 }
 
 void GONativeDocumentImp::InsertNewPage(int32_t index, const GRect& mediaBox) {

@@ -427,13 +427,13 @@ TEST(GOPageEditingTest, TakesDeletedPagesOutOfArticles) {
     EXPECT_EQ(threads.GetCount(), 0);
 }
 
-// The form leads to a field of the second page, which doesn't say where it stands.
+// The form leads to a field of the second page, which doesn't say where it stands. Nor does the page say what it is.
 TEST(GOPageEditingTest, LeavesFieldsOfDeletedPagesOutOfTheFile) {
     GTestDocument document(
         "1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >> endobj\n"
         "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 7 9] >> endobj\n"
         "3 0 obj << /Type /Page /Parent 2 0 R >> endobj\n"
-        "4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R] >> endobj\n"
+        "4 0 obj << /Parent 2 0 R /Annots [5 0 R] >> endobj\n"
         "5 0 obj << /Subtype /Widget /FT /Tx /V (secret) >> endobj" +
         kTrailer);
     const auto saveAndCountFields = [&] {
