@@ -10,9 +10,6 @@ namespace {
 
 constexpr long kSecondsToConnect = 10;
 constexpr long kSecondsToAnswer = 30;
-// The least that services take by default. What is larger is announced first: a service that won't have it may hang up
-// while it is being sent, and then its answer is lost in every fourth case.
-constexpr size_t kLargestUnannounced = 100'000;
 
 std::string Compress(const std::string& text) {
     constexpr int kGzip = 15 + 16;
@@ -75,11 +72,11 @@ void GsaUploader::Send(const std::string& key, const std::string& json) {
     CURL* easy = connection_->easy;
     body_ = Compress(json);
     curl_slist_free_all(std::exchange(connection_->headers, nullptr));
+    // Without the last, curl announces what is large, and some proxies refuse every announcement.
     for (const std::string& header : {std::string("Content-Type: application/json"),
-                                      std::string("Content-Encoding: gzip"), "Idempotency-Key: " + key})
+                                      std::string("Content-Encoding: gzip"), "Idempotency-Key: " + key,
+                                      std::string("Expect:")})
         connection_->headers = curl_slist_append(connection_->headers, header.c_str());
-    if (body_.size() > kLargestUnannounced)
-        connection_->headers = curl_slist_append(connection_->headers, "Expect: 100-continue");
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, connection_->headers);
     curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body_.size()));
     curl_easy_setopt(easy, CURLOPT_POSTFIELDS, body_.data());

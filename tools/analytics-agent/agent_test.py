@@ -37,7 +37,11 @@ class Service:
 
         class Handler(http.server.BaseHTTPRequestHandler):
             def do_POST(self):
+                if "Expect" in self.headers:  # some proxies take no announcements
+                    return self.send_error(417)
                 length = int(self.headers["Content-Length"])
+                if length > 100_000:  # and some hang up without a word
+                    return None
                 if length > service.most:  # hangs up without reading it, as many do
                     return self.send_error(413)
                 body = json.loads(gzip.decompress(self.rfile.read(length)).decode())
@@ -234,15 +238,17 @@ class AgentTest(unittest.TestCase):
         self.assertEqual(self.service.names(), names + ["later"])
 
     def test_sends_less_where_it_was_too_much(self):
-        self.service.most = 100_000
-        names = [f"{number:03}" + random.randbytes(500).hex() for number in range(500)]
-        large = [(PROPERTY, f'"{index}" "{random.randbytes(7_000).hex()}"') for index in range(20)]
+        self.service.most = 30_000
+        names = [f"{number:03}" + random.randbytes(500).hex() for number in range(300)]
+        large = [(PROPERTY, f'"{index}" "{random.randbytes(7_000).hex()}"') for index in range(10)]
         agent = self.start_agent(stderr=subprocess.PIPE)
         self.post(agent, *self.opening(), *((EVENT, f'"a" "{name}"') for name in names), *large, (EVENT, '"a" "large"'),
-                  *((PROPERTY, f'"{index}" ""') for index in range(20)), (EVENT, '"a" "later"'), QUIT)
+                  *((PROPERTY, f'"{index}" ""') for index in range(10)), (EVENT, '"a" "later"'))
+        # The answer may be lost when a service hangs up. Then the agent tries again.
+        self.wait_for(lambda: self.service.names() == names + ["later"])
+        self.post(agent, QUIT)
         self.assertIn(b"dropped an event", agent.communicate(timeout=30)[1])
         self.assert_ends_well(agent)
-        self.assertEqual(self.service.names(), names + ["later"])
 
     def test_goes_on_in_memory_when_the_disk_is_full(self):
         """A limit of the size of files stands in for the disk."""
