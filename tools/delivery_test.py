@@ -163,6 +163,9 @@ exec unshare --map-root-user --mount sh -c 'mount --bind /dev/shm {cls.scratch}/
         for old in b"", b"old" * 3000:
             run_over(old)
             calls = re.findall(r"^(\w+)\(", trace.read_text(), re.M)[:-1]
+            if old:  # room that was given back in between, others might take
+                changes = [call for call in calls if call in ("write", "ftruncate")]
+                self.assertEqual(changes[-3:], ["write", "write", "ftruncate"])
             # The last of them write the picture.
             for i in range(len(calls) - 20, len(calls)):
                 for name in "SIGTERM", "SIGKILL":

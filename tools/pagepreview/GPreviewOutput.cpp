@@ -1,7 +1,8 @@
 // The picture is written into the file itself, so that whatever names the file or has it open shows the new one. A full
-// disk must not leave half of each there. So the picture is first written behind the old one and cut off again, which
-// shows that there is room for it and leaves that room. fallocate would do less: some file systems don't have it, and
-// those that never write over old data promise nothing by it.
+// disk must not leave half of each there. So the picture is first written behind the old one, which shows that there is
+// room for it, and stays there until it also stands over the old one: room that was given back, others might take.
+// fallocate would do less: some file systems don't have it, and those that never write over old data promise nothing by
+// it.
 
 #include "tools/pagepreview/GPreviewOutput.h"
 
@@ -72,7 +73,9 @@ Output OpenInTurn(const GPathName& path) {
     }
 }
 
-bool WriteAll(int file, const GBuffer& data) {
+// What has no places, as a pipe, takes it next.
+bool WriteAt(int file, off_t place, const GBuffer& data) {
+    lseek(file, place, SEEK_SET);
     const char* from = data.GetData();
     for (size_t left = static_cast<size_t>(data.GetLength()); left > 0;) {
         const ssize_t count = write(file, from, left);
@@ -86,13 +89,11 @@ bool WriteAll(int file, const GBuffer& data) {
 
 // Answers 0 or the system's error number.
 int Replace(int file, off_t oldSize, const GBuffer& picture) {
-    lseek(file, oldSize, SEEK_SET);
-    const int error = WriteAll(file, picture) ? 0 : errno;
+    const bool isWritten = WriteAt(file, oldSize, picture) && (oldSize == 0 || WriteAt(file, 0, picture));
+    const int error = isWritten ? 0 : errno;
     if (oldSize == 0 && !error) return 0;
-    const bool isCut = ftruncate(file, oldSize) == 0;
-    if (error) return error;
-    lseek(file, 0, SEEK_SET);
-    return isCut && WriteAll(file, picture) && ftruncate(file, picture.GetLength()) == 0 ? 0 : errno;
+    const bool isCut = ftruncate(file, error ? oldSize : picture.GetLength()) == 0;
+    return error || isCut ? error : errno;
 }
 
 }  // namespace
