@@ -226,23 +226,24 @@ std::optional<GprPathStorage> GprWidenRules(const GprPathStorage& outline, const
     for (size_t first = 0, end; first < vertices.size(); first = end) {
         end = first + 1;
         while (end < vertices.size() && vertices[end].command != Vertex::MoveTo) ++end;
-        if (evenOdd && end < vertices.size()) return {};
         GRect edges;
-        if (!GprIsRectangle(vertices.subspan(first, end - first), matrix, edges)) continue;
+        if (!GprIsRectangle(vertices.subspan(first, end - first), matrix, edges)) edges = {};
         const double width = edges.GetWidth(), height = edges.GetHeight();
         const double dx = width * kLeastSlenderness < height ? std::max(least.x - width, 0.0) / 2 : 0;
         const double dy = height * kLeastSlenderness < width ? std::max(least.y - height, 0.0) / 2 : 0;
-        if (dx == 0 && dy == 0) continue;
+        const bool isRule = dx > 0 || dy > 0;
+        if (!isRule && evenOdd) return {};
+        if (!isRule) continue;
         if (!widened) {
             widened = outline;
             for (Vertex& vertex : widened->vertices_) vertex.point = matrix.Transform(vertex.point);
         }
         const auto [x0, y0, x1, y1] = GRect{edges.x0 - dx, edges.y0 - dy, edges.x1 + dx, edges.y1 + dy};
         GPoint corners[] = {{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}};
-        // One that ran the other way would cut what it crosses.
+        // One that ran the other way would cut what it crosses. The even-odd rule didn't care.
         Vertex* const rule = &widened->vertices_[first];
         const GPoint a = rule[0].point, b = rule[1].point, c = rule[2].point;
-        if ((b.x - a.x) * (c.y - b.y) < (b.y - a.y) * (c.x - b.x)) std::swap(corners[1], corners[3]);
+        if (!evenOdd && (b.x - a.x) * (c.y - b.y) < (b.y - a.y) * (c.x - b.x)) std::swap(corners[1], corners[3]);
         for (size_t i = 0; i < end - first; ++i) rule[i].point = corners[i % 4];
     }
     return widened;

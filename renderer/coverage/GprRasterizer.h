@@ -81,8 +81,9 @@ bool GprIsRectangle(std::span<const GprPathStorage::Vertex> vertices, const GMat
 
 // The rules of tables, forms and staves. Most programs draw them as filled rectangles, which on a thumbnail are a
 // twentieth of a pixel thick and would be as good as gone; some give them no thickness at all. Answers the outline on
-// the device, with rules that are at least so thick in each direction; nothing when none is thinner. The even-odd rule
-// would erase what several have in common then, so it leaves them as they are.
+// the device, with rules that are at least so thick in each direction, for the nonzero rule; nothing when none is
+// thinner. Where they meet, the even-odd rule would leave holes now, so a path that was under it has nothing but such
+// rules, or stays as it is.
 std::optional<GprPathStorage> GprWidenRules(const GprPathStorage& outline, const GMatrix& matrix, bool evenOdd,
                                             GPoint least);
 

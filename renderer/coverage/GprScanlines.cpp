@@ -124,6 +124,19 @@ struct SubtractRule {
     }
 };
 
+struct WidenRule {
+    uint8_t most;
+
+    static void First(GprScanline&, int32_t, int32_t, Stretch) {}
+    void Second(GprScanline& out, int32_t x, int32_t length, Stretch b) const {
+        Both(out, x, length, {&most, true}, b);
+    }
+    void Both(GprScanline& out, int32_t x, int32_t length, Stretch a, Stretch b) const {
+        CombineCells(out, x, length, a, b,
+                     [&](uint8_t thin, uint8_t wide) { return std::min(wide, std::max(thin, most)); });
+    }
+};
+
 template <class Rule>
 void CombineRows(const Rule& rule, SpanCursor a, SpanCursor b, GprScanline& out) {
     int32_t x = INT32_MIN;
@@ -146,6 +159,23 @@ void CombineRows(const Rule& rule, SpanCursor a, SpanCursor b, GprScanline& out)
         a.PassTo(x);
         b.PassTo(x);
     }
+}
+
+template <class Rule>
+void CombineMasks(const Rule& rule, const GprScanlines& a, const GprScanlines& b, GprScanlines& out) {
+    out.Clear();
+    GprScanline writer(out);
+    auto rowA = a.GetRows().begin(), rowB = b.GetRows().begin();
+    while (rowA != a.GetRows().end() || rowB != b.GetRows().end()) {
+        const int32_t yA = rowA == a.GetRows().end() ? INT32_MAX : rowA->y;
+        const int32_t yB = rowB == b.GetRows().end() ? INT32_MAX : rowB->y;
+        const int32_t y = std::min(yA, yB);
+        CombineRows(rule, {a, yA == y ? &*rowA : nullptr}, {b, yB == y ? &*rowB : nullptr}, writer);
+        if (writer.num_spans()) writer.finalize(y);
+        if (yA == y) ++rowA;
+        if (yB == y) ++rowB;
+    }
+    out.UpdateBounds(GprUniteEdges(a.GetEdges(), b.GetEdges()));
 }
 
 bool HasArea(const GRect& edges) {
@@ -250,19 +280,11 @@ void GprScanlines::SetRectangle(const GRect& edges) {
 }
 
 void GprScanlines::Unite(const GprScanlines& a, const GprScanlines& b, GprScanlines& out) {
-    out.Clear();
-    GprScanline writer(out);
-    auto rowA = a.rows_.begin(), rowB = b.rows_.begin();
-    while (rowA != a.rows_.end() || rowB != b.rows_.end()) {
-        const int32_t yA = rowA == a.rows_.end() ? INT32_MAX : rowA->y;
-        const int32_t yB = rowB == b.rows_.end() ? INT32_MAX : rowB->y;
-        const int32_t y = std::min(yA, yB);
-        CombineRows(UniteRule{}, {a, yA == y ? &*rowA : nullptr}, {b, yB == y ? &*rowB : nullptr}, writer);
-        if (writer.num_spans()) writer.finalize(y);
-        if (yA == y) ++rowA;
-        if (yB == y) ++rowB;
-    }
-    out.UpdateBounds(GprUniteEdges(a.edges_, b.edges_));
+    CombineMasks(UniteRule{}, a, b, out);
+}
+
+void GprScanlines::Widen(const GprScanlines& thin, const GprScanlines& wide, uint8_t most, GprScanlines& out) {
+    CombineMasks(WidenRule{most}, thin, wide, out);
 }
 
 void GprScanlines::Intersect(const GprScanlines& a, const GprScanlines& b, GprScanlines& out) {

@@ -91,6 +91,8 @@ class GprScanlines : public GRefCount {
     static void Intersect(const GprScanlines& a, const GprScanlines& b, GprScanlines& out);
     static void Subtract(const GprScanlines& a, const GprScanlines& b, GprScanlines& out, int32_t first = 0,
                          int32_t end = -1);
+    // What the wide mask covers, up to a cover that only the thin one exceeds.
+    static void Widen(const GprScanlines& thin, const GprScanlines& wide, uint8_t most, GprScanlines& out);
     static void FromRegion(const GraphicsTools::RessPtr& region, const GprPixelRect& clip, GprScanlines& out);
     static void Upsample(const GprScanlines& source, int32_t factor, int32_t first, int32_t end, GprScanlines& out);
 

@@ -126,13 +126,19 @@ void GprObjectBlender::StrokeOutline(const GOPaintedElement& element, const GprP
 
 void GprObjectBlender::FillOutline(const GOElement& element, const GprPathStorage& outline, const GMatrix& matrix,
                                    bool evenOdd, GprScanlines& out) {
+    GprFillPath(tools_.rasterizer, outline, matrix, evenOdd, area_, out);
     const GPoint least{kThinnestLine * fineness_.x, kThinnestLine * fineness_.y};
     const std::optional<GprPathStorage> widened = GprWidenRules(outline, matrix, evenOdd, least);
-    // Strips that show what lies beneath would get darker where they run into each other.
-    const bool widens = widened && CompositionOf(element, element.GetFillAlpha(), false).Replaces();
-    if (!widens) GprFillPath(tools_.rasterizer, outline, matrix, evenOdd, area_, out);
-    // Without thickness there would be nothing to see.
-    if (widens || (widened && out.IsEmpty())) GprFillPath(tools_.rasterizer, *widened, {}, evenOdd, area_, out);
+    // Strips that show what lies beneath would get darker where they run into each other. Without thickness there would
+    // be nothing to see.
+    if (!widened || !(out.IsEmpty() || CompositionOf(element, element.GetFillAlpha(), false).Replaces())) return;
+    // The scan converter adds up what lies in one pixel, which turns the close rules of a table black. So they show as
+    // no more than two that cross.
+    const double rest = std::max(1 - std::max(least.x, least.y), 0.0);
+    GprScanlines thin, wide;
+    std::swap(thin, out);
+    GprFillPath(tools_.rasterizer, *widened, {}, false, area_, wide);
+    GprScanlines::Widen(thin, wide, static_cast<uint8_t>(255 * (1 - rest * rest)), out);
 }
 
 void GprObjectBlender::VisitPath(GOPath& path) {

@@ -80,10 +80,13 @@ TEST(ElementPainting, ShowsRulesAndLeavesFieldsAsTheyAre) {
         {"10 55 80 0 re 10 25 80 0 re f", 4},
         {"10 55 80 0.4 re 40 40 30 30 re f", 10.25},
         {MakeStrips(12, 0.02, 3), 12},
+        {"10 55 80 0.4 re 55 90 0.4 -80 re f*", 3.94},
+        // Four in a pixel, which isn't filled by them.
+        {"10 51 80 0.4 re 10 53 80 0.4 re 10 55 80 0.4 re 10 57 80 0.4 re f", 3.5},
         // Where they would run into each other, what lies beneath or the even-odd rule would tell.
         {"/Half gs " + MakeStrips(100, 0.4, 0.4), 8},
         {"/Half gs 10 55 80 0 re f", 1},
-        {"10 55 80 0.4 re 10 55.8 80 0.4 re f*", 0.64},
+        {"10 55 80 0.4 re 40 40 30 30 re f*", 9.08},
     };
     for (const auto& [content, ink] : cases) {
         EXPECT_NEAR(MeasureInk(content, "/ExtGState << /Half << /ca 0.5 >> >>"), ink, 0.04 * ink)
