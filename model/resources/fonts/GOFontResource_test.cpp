@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "fonts/access/GFTestType1Fonts.h"
+#include "fonts/formats/cff/GFCFFToCFF.h"
+#include "fonts/formats/cff/GFTestCFF.h"
 #include "fonts/formats/encodings/GFEncoding.h"
 #include "foundation/messages/GException.h"
 #include "foundation/signals/GProgress.h"
@@ -250,6 +252,26 @@ std::string MakeComposite(const std::string& cmap, const std::string& entries) {
     return "/Subtype /Type0 /Encoding " + cmap + " /DescendantFonts [<< /Subtype /CIDFontType2 " + entries + " >>]";
 }
 constexpr char kEmbedded[] = "/FontDescriptor << /Flags 32 /CapHeight 650 /FontFile2 20 0 R >>";
+
+TEST(GOFontResourceTest, FollowsTheGlyphMapOfACFFFont) {
+    std::unique_ptr<GBuffer> program;
+    GFCFFToCFF(GFTestCFF({"endchar", "0 hmoveto 100 100 hlineto endchar", "0 hmoveto 200 200 hlineto endchar"}))
+        .Write(program, nullptr);
+    for (const char* subtype : {"/CIDFontType0", "/CIDFontType2"}) {
+        GTestDocument document(MakePageWithFont(
+            std::string("/Subtype /Type0 /Encoding /Identity-H /DescendantFonts [<< /CIDToGIDMap 12 0 R /Subtype ") +
+                subtype + " /FontDescriptor << /Flags 4 /FontFile3 20 0 R >> >>]",
+            MakeStream(12, std::string("\0\0\0\2\0\1", 6)) +
+                MakeStream(20, std::string(program->GetView()), "/Subtype /CIDFontType0C")));
+        GOFontResource& font = GetFont(document);
+        EXPECT_EQ(SideOf(font, GCharCode(1, 2)), 200) << subtype;
+        EXPECT_EQ(SideOf(font, GCharCode(2, 2)), 100) << subtype;
+        // The second glyph is an exclamation mark.
+        GBuffer code;
+        EXPECT_TRUE(font.GetEncoding()->UnicodeToCodeBytes('!', code));
+        EXPECT_EQ(code, GBuffer("\0\1", 2)) << subtype;
+    }
+}
 
 TEST(GOFontResourceTest, ShowsGlyphZeroForACIDBeyondTheFont) {
     GTestDocument document(MakePageWithFont(MakeComposite("/Identity-H", kEmbedded), MakeFontFile(20)));

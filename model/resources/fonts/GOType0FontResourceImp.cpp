@@ -82,10 +82,11 @@ GOLoadedFont GOType0FontResourceImp::FindFont() {
 // Of embedded fonts, those by the glyphs' numbers need a map, and have one even if the PDF doesn't say so.
 void GOType0FontResourceImp::SetGlyphMap(const GOLoadedFont& loaded) {
     const bool isTrueType = GFKinds::Get().fontTrueType == loaded.font.GetKind();
-    if (!isTrueType && kind_ != GOFontKind::Type0TrueType) return;
-    auto map = std::make_unique<GFCIDToGIDMap>();
     const GAObject entry = GetDescendant().Get(GNameKey("CIDToGIDMap"));
-    if (entry.GetType() == GAType::Stream) map->Load(*entry.ToStream().GetStream(true));
+    const bool isStream = entry.GetType() == GAType::Stream;
+    if (!isStream && !isTrueType && kind_ != GOFontKind::Type0TrueType) return;
+    auto map = std::make_unique<GFCIDToGIDMap>();
+    if (isStream) map->Load(*entry.ToStream().GetStream(true));
     encoding_->SetCIDToGIDMap(std::move(map));
 }
 
