@@ -195,6 +195,7 @@ TEST_F(TestPreview, AnotherFileIsNeverShown) {
         pictures.insert(Read("a.jpg"));
     }
     EXPECT_EQ(pictures.size(), 1u);
+    EXPECT_FALSE(pictures.contains("")) << "no picture at all";
 }
 
 // A host may read the lines only when the program has ended, and a pipe holds 64 KB.
