@@ -24,9 +24,9 @@ bool GOEmbedSimpleFont(const GADict& font, GOFontKind kind, const GOLoadedFont& 
 bool GOEmbedCompositeFont(const GADict& font, GOFontKind kind, const GOLoadedFont& loaded,
                           GFEncodingComposite& encoding);
 
-// Whether a simple font is a standard one, or has an encoding by which any other font shows the same letters. Viewers
-// know only the names in the common list. Some subsets name an encoding that isn't theirs: then the CMap to Unicode
-// contradicts it.
+// Whether a simple font has an encoding by which any other font shows the same letters. That of a standard font may be
+// the one that is built into it. Viewers know only the names in the common list. Some subsets name an encoding that
+// isn't theirs: then the CMap to Unicode contradicts it.
 bool GONamesItsCharacters(const GADict& font, GOFontKind kind);
 
 // Also takes the tag of a subset from the font's names.
