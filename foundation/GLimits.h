@@ -193,7 +193,7 @@ inline constexpr int64_t kMaxInlineImageTrials = 256 * 1024 * 1024;
 // stays below 500 MB. A file of 5 KB can ask for years of it. Of 1,600 pages from all kinds of sources, one with
 // 250,000 shapes (tikzfill.pdf) takes a quarter of the operations, and none takes a tenth of the rest.
 inline constexpr int64_t kMaxOperations = 20'000'000;
-inline constexpr int64_t kMaxDecodedBytes = 1'500'000'000;
+inline constexpr int64_t kMaxDecodedBytes = 1'500'000'000;  // beside those of the file
 inline constexpr int64_t kMaxPixels = 2'000'000'000;
 // Whatever these don't see ends after so many seconds of processor time.
 inline constexpr int32_t kMaxSeconds = 3;

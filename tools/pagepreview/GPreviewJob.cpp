@@ -1,5 +1,7 @@
 #include "tools/pagepreview/GPreviewJob.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -59,6 +61,13 @@ Size SizeOf(const GRect& box) {
 
 void GPrintException(const GException& exception) {
     std::printf("    Exception: %s:\n", GToUTF8(exception.GetFullMessageText()).c_str());
+}
+
+int64_t GPreviewJob::GetInputSize() const {
+    struct stat file {};
+    if (!input.IsEmpty()) stat(input.GetSystemPath(), &file);
+    // A file with holes can have any size.
+    return std::min<int64_t>(file.st_size, INT64_MAX / 2);
 }
 
 bool GPreviewJob::Run() const {

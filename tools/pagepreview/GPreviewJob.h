@@ -10,6 +10,8 @@ struct GPreviewJob {
     GPathName input;
     GPathName output;
 
+    // In bytes; 0 when there is no file.
+    int64_t GetInputSize() const;
     // Makes it. Failures are printed and answered by false.
     bool Run() const;
 

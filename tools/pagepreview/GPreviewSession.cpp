@@ -1,7 +1,6 @@
 #include "tools/pagepreview/GPreviewSession.h"
 
 #include <sys/resource.h>
-#include <sys/stat.h>
 #include <sys/time.h>
 #include <unistd.h>
 
@@ -178,14 +177,12 @@ void GPreviewSession::LimitTime() {
     GiveUpAfter(std::min<rlim_t>(limit.rlim_cur, INT32_MAX) * 1500);
 }
 
-void GPreviewSession::LimitMemory([[maybe_unused]] const GPathName& document) {
+void GPreviewSession::LimitMemory([[maybe_unused]] int64_t documentSize) {
 #ifndef G_POOL_IS_MALLOC  // the sanitizers reserve terabytes
     rlimit limit{};
     if (getrlimit(RLIMIT_DATA, &limit) != 0 || limit.rlim_cur != RLIM_INFINITY) return;
-    struct stat file {};
-    if (!document.IsEmpty()) stat(document.GetSystemPath(), &file);
     limit.rlim_cur =
-        static_cast<rlim_t>(std::max(kMaxMemory, std::min<int64_t>(file.st_size, INT32_MAX) * kMaxMemoryPerByte));
+        static_cast<rlim_t>(std::max(kMaxMemory, std::min<int64_t>(documentSize, INT32_MAX) * kMaxMemoryPerByte));
     setrlimit(RLIMIT_DATA, &limit);
 #endif
 }

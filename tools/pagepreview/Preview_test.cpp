@@ -198,6 +198,24 @@ TEST_F(TestPreview, AnotherFileIsNeverShown) {
     EXPECT_FALSE(pictures.contains("")) << "no picture at all";
 }
 
+// Its samples are a hole in the file and need no room on the disk.
+TEST_F(TestPreview, AnUncompressedImageIsReadToItsEnd) {
+    constexpr int64_t kSize = int64_t{40'000} * 40'000;
+    const std::string page = MakePage(
+        "/MediaBox [0 0 100 100] /Resources << /XObject << /I 5 0 R >> >>",
+        "100 0 0 100 0 0 cm /I Do\nendstream endobj\n"
+        "5 0 obj << /Subtype /Image /Width 40000 /Height 40000 /BitsPerComponent 8 /ColorSpace /DeviceGray /Length " +
+            std::to_string(kSize) + " >> stream\n");
+    const size_t samples = page.rfind("\nendstream"), table = page.rfind("startxref\n") + 10;
+    const std::string path = Write("a.pdf", page.substr(0, samples));
+    std::filesystem::resize_file(path, samples + kSize);
+    std::ofstream(path, std::ios::app) << page.substr(samples, table - samples)
+                                       << std::stoll(page.substr(table)) + kSize << "\n%%EOF\n";
+    seconds_ = 30;
+    const Result result = Preview(path, At("a.jpg"));
+    EXPECT_EQ(result.code, 0) << result.output;
+}
+
 // A host may read the lines only when the program has ended, and a pipe holds 64 KB.
 TEST_F(TestPreview, EveryMessageIsPrintedOnce) {
     std::string content;

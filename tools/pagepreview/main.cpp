@@ -45,11 +45,13 @@ bool ReadArguments(int argc, char** argv, GPreviewJob& job) {
 }
 
 int Run(int argc, char** argv) {
-    GWorkBudget budget(kMaxOperations, kMaxDecodedBytes, kMaxPixels);
-    GPreviewSession::LimitTime();
     GPreviewJob job;
     const bool valid = ReadArguments(argc, argv, job);
-    GPreviewSession::LimitMemory(job.input);
+    const int64_t size = job.GetInputSize();
+    // All that the document holds may be read once.
+    GWorkBudget budget(kMaxOperations, kMaxDecodedBytes + size, kMaxPixels);
+    GPreviewSession::LimitTime();
+    GPreviewSession::LimitMemory(size);
     GPreviewSession session;
     const int code = valid && job.Run() ? 0 : 1;
     session.End();
