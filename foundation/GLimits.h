@@ -139,6 +139,9 @@ inline constexpr int32_t kMaxRowBytes = 16 * 1024 * 1024;
 inline constexpr int64_t kMaxImageMemory = 384 * 1024 * 1024;
 // At an eighth of its size an image is held as up to three bytes for each block: a photo of 1,400 megapixels.
 inline constexpr int64_t kMaxJPEGBlockMeans = 32 * 1024 * 1024;
+// The zeros that stand in for the missing end of a JPEG 2000 image: one for each packet, and the rest of the one that
+// is cut off, which may have three quarters of all data.
+inline constexpr int64_t kMaxJPXFilling = 16 * 1024 * 1024;
 // Each scan goes through the whole image. The most that encoders write are about 20.
 inline constexpr int32_t kMaxJPEGScans = 200;
 // The memory that the decoder of a bilevel page may ask for while it works, in all: every region that it paints costs

@@ -1,7 +1,6 @@
 #include "filters/jpx/GJPXParser.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 
 #include "filters/jpx/GJPXBoxTypes.h"
@@ -229,54 +228,24 @@ void GJPXParser::ReadChannelDefinitions() {
     }
 }
 
-namespace {
-
-std::atomic<int32_t> tilePartCorrection = 0;
-
-constexpr uint8_t kMarker = 0xff;
-constexpr uint8_t kStartOfTilePart = 0x90;
-constexpr uint8_t kStartOfData = 0x93;
-
-}  // namespace
-
-void SetJPXTilePartCorrection(int32_t correction) {
-    tilePartCorrection = correction;
-}
-
-// A tile-part begins with marker, length, tile (2 bytes each), size of the tile-part (4), its index and their count.
-// Calls visit with each of them and answers where the last one says that it ends.
-template <class Visit>
-static int64_t VisitTileParts(GBuffer& codeStream, Visit visit) {
-    const int64_t length = codeStream.GetLength();
-    uint8_t* bytes = reinterpret_cast<uint8_t*>(codeStream.GetWritableData());
-    int64_t position = 2;
-    while (position + 12 <= length && bytes[position] == kMarker) {
-        const uint8_t marker = bytes[position + 1];
-        if (marker == kStartOfData) break;
-        if (marker != kStartOfTilePart) {
-            position += 2 + static_cast<int64_t>(GReadBigEndian(bytes + position + 2, 2));
+// A code stream begins with a marker of two bytes. Its other segments tell their length behind their marker. That of a
+// tile-part is short and ends with the tile's number (2 bytes), the size of the whole tile-part (4), its index and
+// their count; 0 leaves the last size, and every count, to the decoder.
+void GLeaveJPXTilePartsOpen(GBuffer& codeStream) {
+    constexpr uint8_t kMarker = 0xff, kStartOfTilePart = 0x90, kStartOfData = 0x93;
+    const int32_t length = codeStream.GetLength();
+    auto* const bytes = reinterpret_cast<uint8_t*>(codeStream.GetWritableData());
+    uint8_t* lastSize = nullptr;
+    for (int64_t at = 2; at + 12 <= length && bytes[at] == kMarker && bytes[at + 1] != kStartOfData;) {
+        if (bytes[at + 1] != kStartOfTilePart) {
+            at += 2 + static_cast<int64_t>(GReadBigEndian(bytes + at + 2, 2));
             continue;
         }
-        visit(bytes + position);
-        const int64_t size = GReadBigEndian32(bytes + position + 6);
+        bytes[at + 11] = 0;
+        lastSize = bytes + at + 6;
+        const int64_t size = GReadBigEndian32(lastSize);
         if (size < 12) break;
-        position += size;
+        at += size;
     }
-    return position;
-}
-
-void CorrectJPXTileParts(GBuffer& codeStream) {
-    const int32_t correction = tilePartCorrection;
-    VisitTileParts(codeStream, [correction](uint8_t* tilePart) {
-        // 0 leaves the count open.
-        if (tilePart[11] != 0) tilePart[11] = static_cast<uint8_t>(tilePart[11] + correction);
-    });
-}
-
-bool GFillUpJPXTilePart(GBuffer& codeStream) {
-    const int64_t length = codeStream.GetLength(), end = VisitTileParts(codeStream, [](uint8_t*) {});
-    if (end <= length || end > std::min<int64_t>(length * kMaxMemoryPerByte, kMaxDataInMemory)) return false;
-    std::memset(GExtend(codeStream, static_cast<int32_t>(end - length)), 0, static_cast<size_t>(end - length));
-    codeStream += GBuffer("\xff\xd9");
-    return true;
+    if (lastSize) std::memset(lastSize, 0, 4);
 }

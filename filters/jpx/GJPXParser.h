@@ -67,12 +67,9 @@ class GJPXParser : private GJPXBoxReader {
     bool valid_;
 };
 
-// Some encoders count the tile-parts of a tile one too low, and the JPEG 2000 decoder then refuses the image. A second
-// attempt sets the correction to 1 and has CorrectJPXTileParts add it to the counts in a copy of the code stream.
-// The correction holds for the whole process and is 0 otherwise.
-void SetJPXTilePartCorrection(int32_t correction);
-void CorrectJPXTileParts(GBuffer& codeStream);
+// Leaves it to the decoder how long the last tile-part is, which may be cut off, and how many each tile has, which some
+// encoders count one too low.
+void GLeaveJPXTilePartsOpen(GBuffer& codeStream);
 
-// Where the last tile-part is cut off, puts zeros in place of what is missing, which stand for packets without data,
-// and the marker of the end. False when nothing is missing, or far more than there is.
-bool GFillUpJPXTilePart(GBuffer& codeStream);
+// For callers who know that the tile-parts of their images are counted too low. They are decoded without it.
+inline void SetJPXTilePartCorrection(int32_t) {}

@@ -114,18 +114,14 @@ TEST(WriteJP2Header, WritesWhatTheParserReads) {
     EXPECT_EQ(rich.header->channelDefinitions[0].association, 3);
 }
 
-TEST(CorrectJPXTileParts, CountsOneMoreInEveryTilePart) {
-    // Start, a comment, two tile-parts of 14 bytes: of 1, and of an open count.
-    const std::string before =
-        "FF4F FF640004AABB  FF90000A 0000 0000000E 00 01 FF93  FF90000A 0001 0000000E 00 00 FF93";
-    GBuffer code(GBytesOfHex(before));
-    CorrectJPXTileParts(code);
-    EXPECT_EQ(code.GetView(), GBytesOfHex(before));
-    SetJPXTilePartCorrection(1);
-    CorrectJPXTileParts(code);
-    SetJPXTilePartCorrection(0);
-    EXPECT_EQ(code.GetView(),
-              GBytesOfHex("FF4F FF640004AABB  FF90000A 0000 0000000E 00 02 FF93  FF90000A 0001 0000000E 00 00 FF93"));
+TEST(GLeaveJPXTilePartsOpen, ChangesEveryCountAndTheLastLength) {
+    // Start, a comment, a tile-part of 14 bytes, and one that claims more than it has.
+    GBuffer code(
+        GBytesOfHex("FF4F FF640004AABB  FF90000A 0000 0000000E 00 01 FF93  FF90000A 0001 0FFFFFFF 01 02 FF93 31"));
+    GLeaveJPXTilePartsOpen(code);
+    EXPECT_EQ(
+        code.GetView(),
+        GBytesOfHex("FF4F FF640004AABB  FF90000A 0000 0000000E 00 00 FF93  FF90000A 0001 00000000 01 00 FF93 31"));
 }
 
 }  // namespace

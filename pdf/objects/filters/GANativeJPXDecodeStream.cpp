@@ -52,8 +52,7 @@ int64_t CountSampleBytes(const opj_image_t& picture, int32_t levels) {
 }
 
 // levels: the wish, and what came of it. Null when the decoder fails.
-GJPXPicture DecodePicture(GBuffer& codeStream, bool mayShrink, int32_t& levels) {
-    int64_t memoryLeft = std::max(kMaxImageMemory, codeStream.GetLength() * kMaxMemoryPerByte);
+GJPXPicture DecodePicture(GBuffer& codeStream, int64_t memoryLeft, bool isStrict, bool mayShrink, int32_t& levels) {
     Reserve(GEstimateJPXRecordBytes(codeStream), memoryLeft);
     GJPXMemory memory(codeStream);
     const GJPXStream stream = memory.Open(true);
@@ -73,7 +72,7 @@ GJPXPicture DecodePicture(GBuffer& codeStream, bool mayShrink, int32_t& levels) 
     Reserve(CountSampleBytes(*picture, levels), memoryLeft);
     // Data that are cut off are taken as they are only where no resolution is left out: where it passes over packets,
     // OpenJPEG would go on behind the end of its memory.
-    opj_decoder_set_strict_mode(codec.get(), levels > 0);
+    opj_decoder_set_strict_mode(codec.get(), isStrict || levels > 0);
     if (levels > 0 && (!opj_set_decoded_resolution_factor(codec.get(), static_cast<uint32_t>(levels)) ||
                        !opj_set_decode_area(codec.get(), picture.get(), 0, 0, 0, 0))) {
         return nullptr;
@@ -85,20 +84,33 @@ GJPXPicture DecodePicture(GBuffer& codeStream, bool mayShrink, int32_t& levels) 
     return whole ? std::move(picture) : nullptr;
 }
 
-// The decoder refuses small versions of images that are cut off, and images whose tile-parts are counted too low.
-// Further attempts fill up the one and correct the other.
+// Puts zeros, which stand for packets without data, and the marker of the end behind the first length bytes.
+void EndCodeStream(GBuffer& codeStream, int32_t length, int32_t zeros) {
+    codeStream.SetLength(length);
+    uint8_t* const end = std::fill_n(GExtend(codeStream, zeros + 2), zeros, uint8_t{0});
+    end[0] = 0xff;
+    end[1] = 0xd9;
+}
+
+// Many images lack the marker of their end, so they all get one. Without it, the decoder would also go on behind its
+// memory where a tile-part ends with its header. What it refuses for other damage is decoded again with lengths and
+// counts left open: a small version, for which it must stay strict, with zeros in place of what is cut off; the full
+// size, where these would show as grain, without them.
 GJPXPicture DecodeTolerantly(GBuffer& codeStream, bool mayShrink, int32_t& levels) {
-    if (GJPXPicture picture = DecodePicture(codeStream, mayShrink, levels)) return picture;
-    if (levels > 0 && GFillUpJPXTilePart(codeStream)) {
-        if (GJPXPicture picture = DecodePicture(codeStream, mayShrink, levels)) return picture;
+    const int32_t length = codeStream.GetLength();
+    const int64_t memory = std::max(kMaxImageMemory, length * kMaxMemoryPerByte);
+    EndCodeStream(codeStream, length, 0);
+    GJPXPicture picture = DecodePicture(codeStream, memory, true, mayShrink, levels);
+    if (picture) return picture;
+    GLeaveJPXTilePartsOpen(codeStream);
+    if (levels > 0) {
+        EndCodeStream(codeStream, length, static_cast<int32_t>(std::min(int64_t{length} * 4, kMaxJPXFilling)));
+        picture = DecodePicture(codeStream, memory, true, mayShrink, levels);
+        if (picture) return picture;
+        EndCodeStream(codeStream, length, 0);
+        levels = 0;
     }
-    struct Correction {
-        Correction() { SetJPXTilePartCorrection(1); }
-        ~Correction() { SetJPXTilePartCorrection(0); }
-    } const correction;
-    CorrectJPXTileParts(codeStream);
-    levels = 0;
-    GJPXPicture picture = DecodePicture(codeStream, mayShrink, levels);
+    picture = DecodePicture(codeStream, memory, false, mayShrink, levels);
     if (!picture) throw GSimpleException(kErrorInvalidData);
     return picture;
 }
@@ -261,14 +273,16 @@ int32_t GANativeJPXDecodeStream::GetDeliveredHeight() {
 
 const GANativeJPXDecodeStream::Image& GANativeJPXDecodeStream::Decode() {
     if (image_) return *image_;
+    // Given up after a failure, which would cost the same again.
+    const std::shared_ptr<GBuffer> codeStream = std::move(codeStream_);
+    if (!codeStream) throw GSimpleException(kErrorInvalidData);
     auto image = std::make_shared<Image>();
     image->levels = appliesPalette_ ? 0 : levels_;
-    const GJPXPicture picture = DecodeTolerantly(*codeStream_, mayShrink_ && !appliesPalette_, image->levels);
+    const GJPXPicture picture = DecodeTolerantly(*codeStream, mayShrink_ && !appliesPalette_, image->levels);
     image->width = static_cast<int32_t>(picture->comps[0].w);
     image->height = static_cast<int32_t>(picture->comps[0].h);
     PackSamples(*picture, *header_, appliesPalette_, image->samples);
     image_ = std::move(image);
-    codeStream_.reset();
     return *image_;
 }
 

@@ -88,24 +88,43 @@ TEST(GANativeJPXStreams, ReadWhatIsThere) {
     const GBuffer samples = MakeSamples(400 * 400);
     const GBuffer file = Encode(MakeHeader(400, 400, 1, 8), samples);
     const size_t start = file.GetView().find("\xff\x4f\xff\x51");
-
-    // The code stream without its boxes, and one whose end is missing.
-    for (const GBuffer& data :
-         {file.Substring(static_cast<int32_t>(start)), file.Substring(0, file.GetLength() * 9 / 10)}) {
+    const auto lastPart = static_cast<int32_t>(file.GetView().rfind("\xff\x90"));
+    const auto claim = [&](const char* length) {
+        GBuffer claiming = file;
+        claiming.Replace(lastPart + 6, 4, length, 4);
+        return claiming;
+    };
+    // In two, both of which say that they are the only one of their tile, as some encoders do.
+    GBuffer miscounted = claim("\0\0\1\0");
+    miscounted.Replace(lastPart + 256, 0, claim("\0\0\0\0").GetData() + lastPart, 14);
+    miscounted.Replace(lastPart + 256 + 10, 1, "\1", 1);
+    const int32_t mostOfIt = file.GetLength() * 9 / 10;
+    const auto read = [](const GBuffer& data, int32_t reduction) {
         GANativeJPXDecodeStream stream(std::make_unique<GMemoryInStream>(data));
+        stream.SetReduction(reduction);
         GBuffer decoded;
-        ASSERT_EQ(stream.Read(decoded, INT32_MAX), samples.GetLength());
-        EXPECT_EQ(decoded.Substring(0, 256), samples.Substring(0, 256));
+        stream.Read(decoded, INT32_MAX);
+        return decoded;
+    };
+    const struct {
+        const char* name;
+        GBuffer data;
+    } cases[] = {
+        {"without boxes", file.Substring(static_cast<int32_t>(start))},
+        {"without its end", file.Substring(0, file.GetLength() - 2)},
+        {"cut", file.Substring(0, mostOfIt)},
+        {"cut with an open length", claim("\0\0\0\0").Substring(0, mostOfIt)},
+        {"that claims much", claim("\x0f\xff\xff\xff")},
+        {"with miscounted tile-parts", miscounted},
+    };
+    const GBuffer small = read(file, 4);
+    for (const auto& [name, data] : cases) {
+        const GBuffer decoded = read(data, 1);
+        ASSERT_EQ(decoded.GetLength(), samples.GetLength()) << name;
+        EXPECT_EQ(decoded.Substring(0, 256), samples.Substring(0, 256)) << name;
+        // What is missing isn't needed for a small version.
+        EXPECT_EQ(read(data, 4), small) << name;
     }
-
-    // What is missing isn't needed for a small version.
-    GANativeJPXDecodeStream whole(std::make_unique<GMemoryInStream>(file)),
-        part(std::make_unique<GMemoryInStream>(file.Substring(0, file.GetLength() * 9 / 10)));
-    GBuffer small, smallOfPart;
-    for (GANativeJPXDecodeStream* stream : {&whole, &part}) stream->SetReduction(4);
-    whole.Read(small, INT32_MAX);
-    part.Read(smallOfPart, INT32_MAX);
-    EXPECT_EQ(smallOfPart, small);
 
     GBuffer huge = file;
     huge.Replace(static_cast<int32_t>(start) + 8, 8, "\x7f\xff\xff\xff\x7f\xff\xff\xff", 8);
