@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string_view>
 
 #include "filters/jpx/GJPXBoxTypes.h"
 #include "foundation/GLimits.h"
@@ -94,7 +95,10 @@ GBuffer GJPXBoxReader::CopyBytes(int32_t count) const {
 
 GJPXParser::GJPXParser(GInStream& source, std::unique_ptr<GInStream>& codeStream)
     : GJPXBoxReader(source), header_(GMakeShared<GJPXHeader>()) {
-    valid_ = ReadSignature();
+    // The first box is the same in all files. What begins with anything else isn't read for its length.
+    constexpr std::string_view kSignature("\0\0\0\x0cjP  \x0d\x0a\x87\x0a", 12);
+    GBuffer signature;
+    valid_ = source.Read(signature, kSignature.size()) > 0 && signature.GetView() == kSignature;
     if (!valid_) return;
     while (ReadBox(ReadTopBox(), codeStream)) {
     }
@@ -103,15 +107,6 @@ GJPXParser::GJPXParser(GInStream& source, std::unique_ptr<GInStream>& codeStream
                          if (a.precedence != b.precedence) return a.precedence > b.precedence;
                          return a.approximation < b.approximation;
                      });
-}
-
-bool GJPXParser::ReadSignature() {
-    try {
-        return ReadTopBox() == kJPXSignatureBox && ReadUInt32() == kJPXSignature;
-    } catch (const GSimpleException&) {
-        // What isn't made of boxes begins with any length.
-        return false;
-    }
 }
 
 // False ends the reading.

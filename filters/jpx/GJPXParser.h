@@ -52,7 +52,6 @@ class GJPXParser : private GJPXBoxReader {
     const GSharedObject<GJPXHeader>& GetHeader() const { return header_; }
 
   private:
-    bool ReadSignature();
     bool ReadBox(uint32_t type, std::unique_ptr<GInStream>& codeStream);
     bool ReadFileType();
     bool ReadHeaderBoxes();
