@@ -64,6 +64,8 @@ void GADocNativeImp::Save(const GADocSaveParams& params) {
     const GProgressStep step(1.0);
     const GPathName target = GFileSystem::ResolveLinkOrAlias(params.target.IsEmpty() ? path_ : params.target);
     CheckTarget(target, params.IsIncremental());
+    const GNameKey idKey("ID");
+    const bool hadID = factory_->GetTrailer().Has(idKey);
     RenewID();
     GADocSaveParams work = params;
     work.security.FillFrom(GetNextSecurity());
@@ -78,6 +80,9 @@ void GADocNativeImp::Save(const GADocSaveParams& params) {
     } catch (...) {
         // Nobody hears of the end of this save, and the objects are still good.
         if (GAObjectCacheRegistry* const registry = GAObjectCacheRegistry::Get()) registry->SetValidity(self, true);
+        // By identifiers that no file has, nobody would know the document again.
+        const GAUndoSuspender suspender(GetUndoManager());
+        if (!hadID) factory_->GetTrailer().Remove(idKey);
         throw;
     }
     ForgetNextSecurity();
@@ -126,6 +131,8 @@ void GADocNativeImp::RenewID() {
 void GADocNativeImp::SaveFull(const GPathName& target, const GADocSaveParams& params) {
     GADeletedPages deleted(*factory_);
     Send(GASignalReleaseCaches);
+    // What a linearised file wants changed would otherwise cost a failed save what can be redone.
+    GATrialEdits edits(GetUndoManager());
     Replacement file(target);
     GADocWriter writer(*this, params, std::nullopt);
     {
@@ -134,6 +141,7 @@ void GADocNativeImp::SaveFull(const GPathName& target, const GADocSaveParams& pa
     }
     CheckFileIsWhole();
     file.TakePlace();
+    edits.Keep();
     if (writer.GetNewPassword()) SetPassword(*writer.GetNewPassword());
 }
 

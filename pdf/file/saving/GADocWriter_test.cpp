@@ -252,11 +252,17 @@ TEST_P(GADocWriterTest, AFailedSaveLosesNothing) {
     Edit(doc, "undone");
     doc.GetUndoManager().UndoTo(step);
     const Cache cache(doc);
-    for (const uint32_t flags : {uint32_t{0}, uint32_t{GADocSaveParams::kIncremental}}) {
+    const auto getFirstID = [&] {
+        GBuffer first, second;
+        doc.GetID(first, second);
+        return first;
+    };
+    const GBuffer firstID = getFirstID();
+    for (const uint32_t flags : {0u, +GADocSaveParams::kLinearize, +GADocSaveParams::kIncremental}) {
         GADocSaveParams params;
         params.flags = flags;
         {
-            const FullDisk disk(flags ? before.size() + 10 : 100);
+            const FullDisk disk(params.IsIncremental() ? before.size() + 10 : 100);
             EXPECT_NE(CodeThrownBy([&] { doc.Save(params); }), 0);
         }
         EXPECT_EQ(Read(path), before);
@@ -264,6 +270,7 @@ TEST_P(GADocWriterTest, AFailedSaveLosesNothing) {
         EXPECT_TRUE(cache.IsValid());
         ExpectContent(doc);
         EXPECT_EQ(GetEdit(doc), "edited");
+        EXPECT_EQ(getFirstID(), firstID);
     }
     doc.GetUndoManager().RedoTo(step);
     EXPECT_EQ(GetEdit(doc), "undone");

@@ -1,6 +1,7 @@
 #include "pdf/objects/document/GAUndoManager.h"
 
 #include "foundation/containers/GPair.h"
+#include "foundation/messages/GException.h"
 #include "foundation/signals/GSignal.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"
@@ -25,6 +26,7 @@ int32_t GAUndoManager::BeginStep() {
 }
 
 void GAUndoManager::AddRecord(std::unique_ptr<GAUndoInfo> record) {
+    if (trial_) return trial_->push_back(std::move(record));
     if (steps_.empty()) {
         GAUndoSuspender suspender(*this);
         record.reset();
@@ -130,6 +132,19 @@ int32_t GAUndoManager::FindStep(int32_t identifier) const {
 // The first record that is undone.
 size_t GAUndoManager::GetPosition() const {
     return current_ == kNothingUndone ? records_.size() : steps_[current_].firstRecord;
+}
+
+// Newest first, also when they are let go; see DeleteRecords.
+GATrialEdits::~GATrialEdits() {
+    manager_.trial_ = nullptr;
+    const GAUndoSuspender suspender(manager_);
+    for (; !records_.empty(); records_.pop_back()) {
+        try {
+            if (!isKept_) records_.back()->Undo();
+        } catch (const GException&) {
+            // The others are taken back all the same.
+        }
+    }
 }
 
 GAUndoSuspender::GAUndoSuspender(const GADoc& doc) : GAUndoSuspender(doc.GetUndoManager()) {}

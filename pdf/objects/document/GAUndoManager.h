@@ -41,11 +41,12 @@ class GAUndoManager {
     void Clear();
 
     // Whether an edit made now is kept. If not, its record need not be made.
-    bool IsRecording() const { return !suspended_ && !steps_.empty(); }
+    bool IsRecording() const { return !suspended_ && (trial_ || !steps_.empty()); }
     bool IsSuspended() const { return suspended_; }
     void SetSuspended(bool suspended) { suspended_ = suspended; }
 
   private:
+    friend class GATrialEdits;
     struct Step {
         int32_t identifier;
         size_t firstRecord;
@@ -68,6 +69,24 @@ class GAUndoManager {
     // The oldest step that is undone.
     int32_t current_ = kNothingUndone;
     bool suspended_ = false;
+    // Takes the records for now.
+    std::vector<std::unique_ptr<GAUndoInfo>>* trial_ = nullptr;
+};
+
+// Edits that enter no step, and are taken back at the end of the scope unless they are kept.
+class GATrialEdits {
+  public:
+    explicit GATrialEdits(GAUndoManager& manager) : manager_(manager) { manager.trial_ = &records_; }
+    ~GATrialEdits();
+    GATrialEdits(const GATrialEdits&) = delete;
+    GATrialEdits& operator=(const GATrialEdits&) = delete;
+
+    void Keep() { isKept_ = true; }
+
+  private:
+    GAUndoManager& manager_;
+    std::vector<std::unique_ptr<GAUndoInfo>> records_;
+    bool isKept_ = false;
 };
 
 // Suspends a document's undo recording for a scope.
