@@ -126,12 +126,17 @@ void GprObjectBlender::StrokeOutline(const GOPaintedElement& element, const GprP
 
 void GprObjectBlender::FillOutline(const GOElement& element, const GprPathStorage& outline, const GMatrix& matrix,
                                    bool evenOdd, GprScanlines& out) {
-    GprFillPath(tools_.rasterizer, outline, matrix, evenOdd, area_, out);
     const GPoint least{kThinnestLine * fineness_.x, kThinnestLine * fineness_.y};
     const std::optional<GprPathStorage> widened = GprWidenRules(outline, matrix, evenOdd, least);
+    const bool replaces = widened && CompositionOf(element, element.GetFillAlpha(), false).Replaces();
+    // Most tables draw each rule by itself.
+    using Vertex = GprPathStorage::Vertex;
+    if (replaces && std::ranges::count(outline.GetVertices(), Vertex::MoveTo, &Vertex::command) == 1)
+        return GprFillPath(tools_.rasterizer, *widened, {}, false, area_, out);
+    GprFillPath(tools_.rasterizer, outline, matrix, evenOdd, area_, out);
     // Strips that show what lies beneath would get darker where they run into each other. Without thickness there would
     // be nothing to see.
-    if (!widened || !(out.IsEmpty() || CompositionOf(element, element.GetFillAlpha(), false).Replaces())) return;
+    if (!widened || !(replaces || out.IsEmpty())) return;
     // The scan converter adds up what lies in one pixel, which turns the close rules of a table black. So they show as
     // no more than two that cross.
     const double rest = std::max(1 - std::max(least.x, least.y), 0.0);

@@ -17,7 +17,8 @@ namespace {
 // The second page was deleted. Every name says whether its object is to stay.
 const std::string kText = R"(
 1 0 obj << /Type /Catalog /Pages 2 0 R /Dests << /First [3 0 R /Fit] /Second [4 0 R /Fit] >> /Outlines 6 0 R
-           /Names << /Templates << /Names [(page) 5 0 R] >> >> /Perms << /DocMDP 19 0 R >> /AcroForm << /Fields [13 0 R 14 0 R 10 0 R 16 0 R] >>
+           /Names << /Templates << /Names [(page) 5 0 R] >> >> /Perms << /DocMDP 19 0 R >>
+           /AcroForm << /Fields [13 0 R 14 0 R 10 0 R 16 0 R] >>
            /StructTreeRoot << /K 20 0 R /ParentTree << /Nums [0 [21 0 R] 1 [22 0 R 23 0 R]] >> >> >> endobj
 2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
 3 0 obj << /Type /Page /Parent 2 0 R /Name (page stays) /Annots [11 0 R 12 0 R 24 0 R] >> endobj
