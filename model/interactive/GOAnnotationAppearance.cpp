@@ -52,7 +52,7 @@ GOResourceManager* GOAnnotationAppearance::GetResourceManager() {
     const GAObject resources = stream_.GetDict().Get(GNameKey("Resources"));
     resources_ = resources.GetType() == GAType::Dict ? std::make_unique<GOResourceManager>(resources.ToDict())
                                                      : std::make_unique<GOResourceManager>(stream_.GetDoc());
-    GOPage* page = GOProcessingContext::GetCurrentPage();
+    GOPage* page = GOProcessingContext::GetLendingPage();
     resources_->SetParent(page ? page->GetResourceManager() : nullptr);
     return resources_.get();
 }

@@ -130,7 +130,7 @@ GOContent* GOTilingColorSpace::GetContent() {
     if (!content_) {
         content_ = std::make_unique<GOTilingPatternContent>(*this);
         const GArray<GAStream> streams{GetPDFObject().ToStream()};
-        GOPage* page = GOProcessingContext::GetCurrentPage();
+        GOPage* page = GOProcessingContext::GetLendingPage();
         GetResourceManager()->SetParent(page ? page->GetResourceManager() : nullptr);
         GOParseToKeep(content_,
                       [&](GOContent& content) { GOContentParser().Parse(streams, *GetResourceManager(), content); });

@@ -115,7 +115,7 @@ void Detach(GOContentObject& object, GOResourceManager& page) {
 void GODetachFromPage(GOContentObject& object) try {
     if (!object.GetParent() || !object.IsKindOf(GOType::Element)) return;
     GOPage* page = object.GetParent()->FindPage();
-    if (!page) page = GOProcessingContext::GetCurrentPage();
+    if (!page) page = GOProcessingContext::GetLendingPage();
     if (page) Detach(object, *page->GetResourceManager());
 } catch (const GAException&) {
 }

@@ -1,7 +1,6 @@
 #include "model/content/forms/GOForm.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "colour/spaces/GOColor.h"
 #include "foundation/GLimits.h"
@@ -144,14 +143,14 @@ void GOForm::StreamContent(GOVisitor& visitor) {
 void GOForm::ParseInto(GOContent& content) {
     if (!GetResource()) return content.SetComplete(false);
     const GArray<GAStream> streams{GetResource()->GetStream()};
-    // The forms that it draws look for the page's resources too, also when no walk has opened the page.
-    std::optional<GOProcessingScope> scope;
-    if (GOPage* page = GOProcessingContext::GetCurrentPage() ? nullptr : FindPage()) scope.emplace(page);
+    // What it draws looks for the page's resources too.
+    const GOLendingScope scope(FindPage());
     GOContentParser().Parse(streams, *GetResourceManager(), content);
 }
 
 GOPage* GOForm::FindPage() const {
-    return GetParent() ? GetParent()->FindPage() : nullptr;
+    GOPage* page = GetParent() ? GetParent()->FindPage() : nullptr;
+    return page ? page : GOProcessingContext::GetLendingPage();
 }
 
 GOResourceManager* GOForm::GetResourceManager() {
@@ -163,7 +162,7 @@ GOResourceManager* GOForm::GetResourceManager() {
     } else {
         resources_ = std::make_unique<GOResourceManager>(form.GetDoc());
     }
-    GOPage* page = GOProcessingContext::GetCurrentPage() ? GOProcessingContext::GetCurrentPage() : FindPage();
+    GOPage* page = FindPage();
     resources_->SetParent(page ? page->GetResourceManager() : nullptr);
     return resources_.get();
 }

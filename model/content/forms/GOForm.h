@@ -106,7 +106,8 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
   private:
     template <class Change>
     void ChangeResource(std::initializer_list<const char*> keys, Change&& change);
-    // The page whose content holds this use, directly or through forms; may be null.
+    // The page whose content holds this use, directly or through forms, else the one that lends its resources now; may
+    // be null.
     GOPage* FindPage() const;
     void AcceptContent(GOVisitor& visitor);
     void ParseInto(GOContent& content);

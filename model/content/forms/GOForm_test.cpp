@@ -72,13 +72,24 @@ TEST(GOFormTest, TheLimitSparesThePagesOwnFormsAndOtherWork) {
     EXPECT_EQ(Count(tree, "2 2 re"), 1);
 }
 
-TEST(GOFormTest, FormsWithoutResourcesFindThoseOfTheirPageOutsideAnyWalk) {
-    GTestDocument document(GMakePageText("/A Do",
-                                         "/XObject << /A 10 0 R /B 11 0 R >> /ExtGState << /G << /ca 0.5 >> >>",
-                                         MakeForm(10, "/B Do") + MakeForm(11, "/G gs 0 0 2 2 re f")));
-    const GSharedObject<GOPage> page = document->GetPage(0);
-    GOForm& inner = static_cast<GOForm&>(*GetForm(*document, 0).GetContent()->GetAt(0));
-    EXPECT_EQ(static_cast<GOElement*>(inner.GetContent()->GetAt(0))->GetFillAlpha(), 0.5);
+// B has resources, but not the one that it names.
+TEST(GOFormTest, FormsFindTheResourcesOfTheirPageWhicheverIsOpen) {
+    GTestDocument other(GMakePageText(""));
+    const GSharedObject<GOPage> otherPage = other->GetPage(0);
+    for (GOPage* const open : {static_cast<GOPage*>(nullptr), otherPage.Get()}) {
+        GTestDocument document(GMakePageText(
+            "/A Do", "/XObject << /A 10 0 R /B 11 0 R >> /ExtGState << /G << /ca 0.5 >> >>",
+            MakeForm(10, "/B Do") +
+                MakeForm(11, "/G gs 0 0 2 2 re f", "/Resources << /ColorSpace << /DefaultGray /DeviceGray >> >>")));
+        const GSharedObject<GOPage> page = document->GetPage(0);
+        GOForm& outer = GetForm(*document, 0);
+        const GOProcessingScope walk(open);
+        while (GOProcessingContext::CountNestedForm()) {
+        }
+        GOForm& inner = static_cast<GOForm&>(*outer.GetContent()->GetAt(0));
+        EXPECT_EQ(static_cast<GOElement*>(inner.GetContent()->GetAt(0))->GetFillAlpha(), 0.5);
+        EXPECT_FALSE(GOProcessingContext::CountNestedForm()) << "the limit begins anew";
+    }
 }
 
 TEST(GOFormTest, ShowsWhatStandsAroundAFailure) {

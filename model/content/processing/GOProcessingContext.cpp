@@ -21,6 +21,7 @@ struct Walk {
 struct Context {
     std::vector<GODocument*> documents;
     std::vector<GOPage*> pages;
+    std::vector<GOPage*> lendingPages;
     std::vector<GOForm*> forms;
     std::vector<GOAnnotation*> annotations;
     Walk walk;
@@ -118,6 +119,9 @@ GOContent* GOProcessingContext::GetCurrentContent() {
 GODeviceNSpace* GOProcessingContext::GetCurrentDeviceNSpace() {
     return Top(GetContext().deviceNSpaces);
 }
+GOPage* GOProcessingContext::GetLendingPage() {
+    return Top(GetContext().lendingPages);
+}
 
 GOContentObject* GOProcessingContext::GetCurrentElement() {
     if (GOContentObject* owner = Top(GetContext().owners)) return owner;
@@ -188,6 +192,7 @@ GOProcessingScope::GOProcessingScope(GOPage* page) : pushed_(kPage | kPageMatrix
     const GMatrix pageMatrix = page ? page->GetPageMatrix() : GMatrix();
     if (page != GOProcessingContext::GetCurrentPage()) context.formCount = {};
     context.pages.push_back(page);
+    context.lendingPages.push_back(page);
     PushWalk();
     context.pageMatrices.push_back(pageMatrix);
     PushMatrix(GMatrix());
@@ -250,6 +255,7 @@ GOProcessingScope::~GOProcessingScope() {
     };
     pop(kDocument, context.documents);
     pop(kPage, context.pages);
+    pop(kPage, context.lendingPages);
     pop(kForm, context.forms);
     pop(kAnnotation, context.annotations);
     if (pushed_ & (kPage | kAnnotation)) PopWalk();
@@ -262,6 +268,14 @@ GOProcessingScope::~GOProcessingScope() {
     if (pushed_ & kNested) --context.nestedContents;
     if (pushed_ & kSoftMask) --context.softMasks;
     if (pushed_ & kPattern) --context.patterns;
+}
+
+GOLendingScope::GOLendingScope(GOPage* page) {
+    GetContext().lendingPages.push_back(page);
+}
+
+GOLendingScope::~GOLendingScope() {
+    GetContext().lendingPages.pop_back();
 }
 
 GOVisitScope::GOVisitScope(bool isStreamed)

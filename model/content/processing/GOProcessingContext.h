@@ -39,6 +39,8 @@ class GOProcessingContext {
     static GOAnnotation* GetCurrentAnnotation();
     static GOContent* GetCurrentContent();
     static GODeviceNSpace* GetCurrentDeviceNSpace();
+    // Whose resources a content uses that has none: those of the current page, unless a GOLendingScope names another.
+    static GOPage* GetLendingPage();
 
     // The element whose clip or soft mask is visited, or the child on which the innermost content's walk stands.
     static GOContentObject* GetCurrentElement();
@@ -87,6 +89,15 @@ class GOProcessingScope {
 
   private:
     uint32_t pushed_ = 0;  // what the end takes back
+};
+
+// Lends this page's resources until the end of the block, or nobody's for null. Places and numbers stay the walk's.
+class GOLendingScope {
+  public:
+    explicit GOLendingScope(GOPage* page);
+    ~GOLendingScope();
+    GOLendingScope(const GOLendingScope&) = delete;
+    GOLendingScope& operator=(const GOLendingScope&) = delete;
 };
 
 // Numbers what a content shows: Next comes before each Accept.

@@ -187,7 +187,7 @@ GOResourceManager* GOType3FontResource::GetResourceManager() {
     } else {
         resources_ = std::make_unique<GOResourceManager>(GetDict().GetDoc());
     }
-    GOPage* page = GOProcessingContext::GetCurrentPage();
+    GOPage* page = GOProcessingContext::GetLendingPage();
     resources_->SetParent(page ? page->GetResourceManager() : nullptr);
     return resources_.get();
 }
