@@ -19,8 +19,8 @@
 #include "report/store/GrReportDatabase.h"
 
 GrRDBPageSliceCache::GrRDBPageSliceCache(GrRDBSliceDoc& owner) : owner_(owner) {
-    GReceiver<GADoc>::Subscribe(GOSignalPagesMoved);
-    GReceiver<GADoc>::Subscribe(GASignalReleaseCaches);
+    for (const int32_t id : {+GOSignalPagesMoved, +GASignalDidUndo, +GASignalDidRedo, +GASignalReleaseCaches})
+        GReceiver<GADoc>::Subscribe(id);
     GReceiver<GSharedObject<GOPage>>::Subscribe(GOSignalPageChanged);
     GReceiver<GODocument*>::Subscribe(GOSignalDocumentWillChange);
 }
@@ -350,5 +350,5 @@ void GrRDBPageSliceCache::OnMessage(int32_t, GODocument* const& document) {
 
 void GrRDBPageSliceCache::OnMessage(int32_t id, const GADoc& doc) {
     if (!doc.IsSet() || doc != owner_.GetDocument()) return;
-    id == GOSignalPagesMoved ? FollowPageTree() : streamHashes_.clear();
+    id == GASignalReleaseCaches ? streamHashes_.clear() : FollowPageTree();
 }

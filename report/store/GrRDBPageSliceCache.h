@@ -69,7 +69,7 @@ class GrRDBPageSliceCache : public GReceiver<GADoc>,
     void InsertPages(int32_t first, int32_t last);
     void DeletePages(int32_t first, int32_t last);
 
-    // An indirect array of the page slices: the stored array itself, or for another document a copy in page order.
+    // A new indirect array of the page slices, in page order.
     GAObject WriteToPDF(const GADoc& target);
     void ReadFromPDF(const GAArray& stored);
 

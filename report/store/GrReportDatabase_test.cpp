@@ -14,6 +14,7 @@
 #include "model/document/GTestDocument.h"
 #include "model/document/errors/GOException.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GAUndoManager.h"
 #include "report/GrTestCheck.h"
 #include "report/texts/GrMessages.h"
 #include "report/texts/GrReportItemString.h"
@@ -281,6 +282,23 @@ TEST_F(GrReportDatabaseTest, FindingsStayWithTheirPagesWhateverBecomesOfTheDocum
     GODocument document(file.GetPath());
     EXPECT_EQ(&database_.GetSliceDoc(document.GetGADoc()), slice);
     EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 2}, {1, 0}, {2, 3}}));
+}
+
+TEST_F(GrReportDatabaseTest, FindingsStayWithTheirPagesWhenNobodyHasThemOpen) {
+    const GTestFile file(MakeNumberedPages(3));
+    const GADoc doc(file.GetPath());
+    GrRDBSliceDoc* slice;
+    int32_t step;
+    {
+        GODocument document(doc, false);
+        step = document.BeginUndoStep();
+        document.DeletePage(0);
+        slice = &check_.CheckDocument(database_, document);
+    }
+    doc.GetUndoManager().UndoTo(step);
+    EXPECT_EQ(GetOrigins(*slice), (Origins{{1, 1}, {2, 2}}));
+    doc.GetUndoManager().RedoTo(step);
+    EXPECT_EQ(GetOrigins(*slice), (Origins{{0, 1}, {1, 2}}));
 }
 
 // Pages are checked after an edit that is lost, when somebody has taken the file away. Then the report is looked up
