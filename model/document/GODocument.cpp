@@ -258,7 +258,11 @@ void GODocument::ResetDerivedState(bool releaseObjects) {
 
 void GODocument::ChangePageTree(const std::function<void()>& change) {
     const auto restore = [this] {
-        for (GODocument* document : GetRegistry()[doc_.GetObject()]) document->RestorePageCache();
+        for (GODocument* document : GetRegistry()[doc_.GetObject()]) {
+            // This one knows itself which pages come and go.
+            if (document != this) document->RecallPages();
+            document->RestorePageCache();
+        }
         GSignal<GADoc>::Get(GOSignalPagesMoved).Send(doc_);
     };
     try {

@@ -127,6 +127,14 @@ const CacheCase kCacheCases[] = {
      "12345", "-----"},
     {"ThroughAnotherDocument",
      [](GODocument& document, const Pages&) { GODocument(document.GetGADoc(), false).DeletePage(0); }, "2345", "-0123"},
+    {"MovedThroughAnotherDocument",
+     [](GODocument& document, const Pages&) {
+         GODocument other(document.GetGADoc(), false);
+         const GSharedObject<GOPage> moved = other.GetPage(0);
+         other.DeletePage(0);
+         other.InsertPage(2, moved);
+     },
+     "23145", "20134"},
     {"DeletionUnderWrongCount", [](GODocument& document, const Pages&) { document.DeletePage(1); }, "124", "0-2",
      kWrongCount},
     {"InsertionUnderWrongCount", [](GODocument& document, const Pages&) { document.InsertNewPage(1, kNewPage); },
