@@ -167,6 +167,16 @@ void CopyPage(const GADict& source, const GADict& copy, GACloneStrategy& strateg
     }
 }
 
+// The XFA of a form has its pages and values a second time, and viewers that know it show those. Where the pages only
+// ask to wait for such a viewer, it is the form itself.
+void RemoveXFA(const GADict& catalog) {
+    const GNameKey xfa("XFA");
+    const GADict form = GAFindDict(catalog, "AcroForm");
+    const GAObject isDynamic = catalog.Get(GNameKey("NeedsRendering"));
+    if (!form.IsSet() || !form.Has(xfa) || (isDynamic.GetType() == GAType::Bool && isDynamic.ToBool().Get())) return;
+    form.Remove(xfa);
+}
+
 }  // namespace
 
 // Without a place in the tree only its type tells that it was a page.
@@ -176,6 +186,7 @@ void GONativeDocumentImp::RemovePage(GOPage& page) {
     if (!GAIsName(dict.Get(GetKeys().type), "Page"))
         dict.Put(GetKeys().type, GAName(dict.GetDoc(), GNameKey("Page"), GAStorage::Direct));
     RemoveFromPagesNode(dict, GOGetPageTreeParent(dict));
+    RemoveXFA(document_.GetGADoc().GetCatalog());
 }
 
 void GONativeDocumentImp::InsertNewPage(int32_t index, const GRect& mediaBox) {

@@ -430,23 +430,33 @@ TEST(GOPageEditingTest, TakesDeletedPagesOutOfArticles) {
 // The form leads to a field of the second page, which doesn't say where it stands. Nor does the page say what it is.
 TEST(GOPageEditingTest, LeavesFieldsOfDeletedPagesOutOfTheFile) {
     GTestDocument document(
-        "1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >> endobj\n"
+        "1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] /XFA (secret) >> >> endobj\n"
         "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 7 9] >> endobj\n"
         "3 0 obj << /Type /Page /Parent 2 0 R >> endobj\n"
         "4 0 obj << /Parent 2 0 R /Annots [5 0 R] >> endobj\n"
         "5 0 obj << /Subtype /Widget /FT /Tx /V (secret) >> endobj" +
         kTrailer);
-    const auto saveAndCountFields = [&] {
+    const auto saveAndCount = [&] {
         document->Save({});
         const GADict form = document->GetGADoc().GetCatalog().GetDict(GNameKey("AcroForm"));
-        return form.GetArray(GNameKey("Fields")).GetCount();
+        return form.GetArray(GNameKey("Fields")).GetCount() + form.Has(GNameKey("XFA"));
     };
     const int32_t step = document->BeginUndoStep();
     document->DeletePage(1);
     document->Undo(step);
-    EXPECT_EQ(saveAndCountFields(), 1);
+    EXPECT_EQ(saveAndCount(), 2);
     document->DeletePage(1);
-    EXPECT_EQ(saveAndCountFields(), 0);
+    EXPECT_EQ(saveAndCount(), 0);
+}
+
+// Its pages only ask to wait for a viewer that shows the form.
+TEST(GOPageEditingTest, LeavesADynamicFormWhole) {
+    GTestDocument document(
+        "1 0 obj << /Type /Catalog /Pages 2 0 R /NeedsRendering true /AcroForm << /XFA (form) >> >> endobj\n"
+        "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj 3 0 obj << /Type /Page /Parent 2 0 R >> endobj" +
+        kTrailer);
+    document->DeletePage(0);
+    EXPECT_TRUE(document->GetGADoc().GetCatalog().GetDict(GNameKey("AcroForm")).Has(GNameKey("XFA")));
 }
 
 TEST(GOPageEditingTest, DeletesAPageThatNothingCanReferTo) {
