@@ -43,8 +43,8 @@ GADeletedPages::GADeletedPages(GANativeObjectFactory& factory) : factory_(factor
     if (const GADict form = GAFindDict(catalog, "AcroForm"); isTreeWhole_ && form.IsSet()) ThinLists(form);
 }
 
-GADeletedPages::~GADeletedPages() {
-    for (auto& [list, elements] : thinned_) GetNative(list).SwapElements(elements);
+GADeletedPages::ThinnedLists::~ThinnedLists() {
+    for (auto& [list, elements] : lists) GetNative(list).SwapElements(elements);
 }
 
 // False where the tree can't be followed to its end.
@@ -187,6 +187,6 @@ void GADeletedPages::Thin(const GAObject& list, FindKid findKid) {
     for (const GANativeContents::Content& element : array.GetElements()) {
         if (!isLeftOut(element)) elements.Append(element);
     }
-    thinned_.emplace_back(list.ToArray(), std::move(elements));
-    array.SwapElements(thinned_.back().second);
+    thinned_.lists.emplace_back(list.ToArray(), std::move(elements));
+    array.SwapElements(thinned_.lists.back().second);
 }

@@ -7,6 +7,7 @@
 
 #include "foundation/GGuards.h"
 #include "foundation/containers/GHashMap.h"
+#include "foundation/memory/GNonCopyable.h"
 #include "pdf/objects/bodies/GAArrayNativeImp.h"
 #include "pdf/objects/values/GAArray.h"
 #include "pdf/objects/values/GAObjectID.h"
@@ -29,9 +30,6 @@ class GANativeObjectFactory;
 class GADeletedPages : public GAProcessingStrategy {
   public:
     explicit GADeletedPages(GANativeObjectFactory& factory);
-    ~GADeletedPages() override;
-    GADeletedPages(const GADeletedPages&) = delete;
-    GADeletedPages& operator=(const GADeletedPages&) = delete;
 
     bool ShouldProcess(const GAObject& object) override;
     bool ShouldProcessEntry(GNameKey key, const GAObject& value) override;
@@ -70,6 +68,9 @@ class GADeletedPages : public GAProcessingStrategy {
     int32_t depth_ = 0;
     // The lists that were looked through.
     GVisitedSet<GAObjectID> lists_;
-    // Those that lack elements now, and all that they had.
-    std::vector<std::pair<GAArray, GAArrayNativeImp::Elements>> thinned_;
+    // Those that lack elements now, and all that they had. They get it back also when the constructor fails.
+    struct ThinnedLists : GNonCopyable {
+        ~ThinnedLists();
+        std::vector<std::pair<GAArray, GAArrayNativeImp::Elements>> lists;
+    } thinned_;
 };

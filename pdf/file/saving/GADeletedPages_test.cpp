@@ -167,6 +167,26 @@ trailer << /Root 1 0 R >>)")));
     doc.Close();
 }
 
+// The second list leads into an object stream that lacks something.
+TEST_F(GADeletedPagesTest, ASaveThatFailsAtOnceBringsTheListsBack) {
+    std::string bytes = GMakeTestPdf(R"(
+1 0 obj << /Pages 2 0 R /AcroForm << /Fields [4 0 R 5 0 R] /CO [9 0 R] >> >> endobj
+2 0 obj << /Type /Pages /Kids [] /Count 0 >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R >> endobj
+4 0 obj << /Name (widget) /Subtype /Widget /P 3 0 R >> endobj
+5 0 obj << /Name (field) >> endobj
+trailer << /Root 1 0 R >>
+9 0 obj << /Name (damaged) >> endobj
+trailer << /Root 1 0 R >>)",
+                                     GTestXRef::Stream);
+    const std::string count = "/N 1 ";
+    bytes.replace(bytes.find(count), count.size(), "/N 2 ");
+    GADoc doc(Write("document.pdf", bytes));
+    EXPECT_THROW(doc.Save({}), GException);
+    EXPECT_EQ(Describe(doc.GetCatalog().GetDict(GNameKey("AcroForm")).GetArray(GNameKey("Fields"))), "widget field ");
+    doc.Close();
+}
+
 TEST_F(GADeletedPagesTest, NothingInTheTreeIsTakenForWhatLeftIt) {
     const std::string node = "/Kids [3 0 R]", page = "/Name (page stays)";
     for (const auto& [place, entries] : {std::pair(node, "/Subtype /Stamp /P 4 0 R "),
