@@ -33,14 +33,14 @@ constexpr const char* kAdd =
     " SELECT ?1, unixepoch(), ?2, ?3, ?4, ?5"
     " WHERE coalesce((SELECT max(id) FROM events) - (SELECT min(id) FROM events), 0) < 100000";
 
-// The oldest events, as far as they are of one product: at most 1000, and none more once there are 100,000 characters.
-// That is the least that services take by default. Some hang up on more without a word, as a broken line does.
+// The oldest events, as far as they are of one product: at most 1000, and no more than 100,000 bytes unless the first
+// has more. That is the least that services take by default. Some hang up on more without a word, as a broken line
+// does.
 constexpr const char* kChooseBatch =
     "UPDATE events SET batch = ?1 WHERE id IN (SELECT id FROM"
-    " (SELECT id, sum(length(category) + length(name) + length(properties))"
-    " OVER (ORDER BY id ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) AS size FROM events"
+    " (SELECT id, sum(length(CAST(category || name || properties AS BLOB))) OVER (ORDER BY id) AS size FROM events"
     " WHERE product = (SELECT product FROM events ORDER BY id LIMIT 1) ORDER BY id LIMIT 1000)"
-    " WHERE coalesce(size, 0) < 100000)";
+    " WHERE size <= 100000 OR id = (SELECT min(id) FROM events))";
 
 constexpr const char* kWriteBatch =
     "SELECT json_object('product', json(product), 'events', json_group_array(json_object('time', time,"

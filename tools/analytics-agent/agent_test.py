@@ -42,8 +42,9 @@ class Service:
                 length = int(self.headers["Content-Length"])
                 if length > 100_000:  # and some hang up without a word
                     return None
-                if length > service.most:  # hangs up without reading it, as many do
-                    return self.send_error(413)
+                if length > service.most:  # answers before it reads
+                    self.send_error(413)
+                    return self.rfile.read(length)  # else the answer may get lost
                 body = json.loads(gzip.decompress(self.rfile.read(length)).decode())
                 status = service.take(self.headers["Idempotency-Key"], body)
                 time.sleep(service.delay)
@@ -239,12 +240,12 @@ class AgentTest(unittest.TestCase):
 
     def test_sends_less_where_it_was_too_much(self):
         self.service.most = 30_000
-        names = [f"{number:03}" + random.randbytes(500).hex() for number in range(300)]
+        names = [f"{number:03}" + "".join(chr(0x4E00 + byte) for byte in random.randbytes(1000))
+                 for number in range(150)]  # each letter takes three bytes
         large = [(PROPERTY, f'"{index}" "{random.randbytes(7_000).hex()}"') for index in range(10)]
         agent = self.start_agent(stderr=subprocess.PIPE)
         self.post(agent, *self.opening(), *((EVENT, f'"a" "{name}"') for name in names), *large, (EVENT, '"a" "large"'),
                   *((PROPERTY, f'"{index}" ""') for index in range(10)), (EVENT, '"a" "later"'))
-        # The answer may be lost when a service hangs up. Then the agent tries again.
         self.wait_for(lambda: self.service.names() == names + ["later"])
         self.post(agent, QUIT)
         self.assertIn(b"dropped an event", agent.communicate(timeout=30)[1])
