@@ -35,14 +35,16 @@ class GOTextBase {
 
     int32_t GetRunCount() const { return imp_->GetRunCount(); }
     const GBuffer& GetRun(int32_t index) const { return imp_->GetRun(index); }
+    // The matrix of the first run is the text's. Later runs follow the one before, and theirs counts for nothing.
     void AppendRun(const GBuffer& bytes, const GMatrix& matrix);
     void SetRun(int32_t index, const GBuffer& bytes);
     // For writing in place; adds empty runs up to the index.
     GBuffer& GetRunRef(int32_t index);
+    // Before the run at the index, in thousandths of the font size. What follows moves back by it, as with TJ.
     double GetAdjustment(int32_t index) const { return imp_->GetAdjustment(index); }
     void SetAdjustment(int32_t index, double adjustment);
     void AddAdjustment(double adjustment);
-    // Before the byte at the offset; splits the run where it must.
+    // Adds one before the byte at the offset; splits the run where it must.
     void InsertAdjustment(int32_t run, int32_t offset, double adjustment);
     // Where the first glyph stands.
     const GMatrix& GetTextMatrix() const { return imp_->GetTextMatrix(); }
