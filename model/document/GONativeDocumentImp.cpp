@@ -172,9 +172,8 @@ void CopyPage(const GADict& source, const GADict& copy, GACloneStrategy& strateg
 void RemoveXFA(const GADict& catalog) {
     const GNameKey xfa("XFA");
     const GADict form = GAFindDict(catalog, "AcroForm");
-    const GAObject isDynamic = catalog.Get(GNameKey("NeedsRendering"));
-    if (!form.IsSet() || !form.Has(xfa) || (isDynamic.GetType() == GAType::Bool && isDynamic.ToBool().Get())) return;
-    form.Remove(xfa);
+    const bool isDynamic = GAAsBool(catalog.Get(GNameKey("NeedsRendering")), false);
+    if (form.IsSet() && form.Has(xfa) && !isDynamic) form.Remove(xfa);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/interactive/fields/GOAcroForm.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
 template <class Annotation>
@@ -245,8 +246,7 @@ void GOAnnotInk::GetInkList(GArray<GPathData>& strokes) const {
 }
 
 bool GOAnnotMovie::GetActivation() const {
-    const GAObject activation = GetDict().Get(GNameKey("A"));
-    return activation.GetType() != GAType::Bool || activation.ToBool().Get();
+    return GAAsBool(GetDict().Get(GNameKey("A")), true);
 }
 
 GOLinkAction GOAnnotLink::GetActionKind() const {

@@ -6,7 +6,6 @@
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/processing/GOProcessingStrategy.h"
 #include "model/content/state/GOGraphicsState.h"
-#include "model/document/pages/GOPage.h"
 #include "model/document/resources/GOResourceManager.h"
 #include "model/interactive/GOAnnotation.h"
 #include "pdf/objects/GAException.h"
@@ -49,11 +48,8 @@ GOContent* GOAnnotationAppearance::GetContent() {
 
 GOResourceManager* GOAnnotationAppearance::GetResourceManager() {
     if (resources_) return resources_.get();
-    const GAObject resources = stream_.GetDict().Get(GNameKey("Resources"));
-    resources_ = resources.GetType() == GAType::Dict ? std::make_unique<GOResourceManager>(resources.ToDict())
-                                                     : std::make_unique<GOResourceManager>(stream_.GetDoc());
-    GOPage* page = GOProcessingContext::GetLendingPage();
-    resources_->SetParent(page ? page->GetResourceManager() : nullptr);
+    resources_ = GOResourceManager::Create(stream_.GetDict().Get(GNameKey("Resources")), stream_.GetDoc(),
+                                           GOProcessingContext::GetLendingPage());
     return resources_.get();
 }
 

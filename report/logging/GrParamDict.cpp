@@ -74,7 +74,7 @@ bool GrParamDict::ReadInt(const GAObject& value, int32_t& out) const {
 
 bool GrParamDict::ReadBool(const GAObject& value, bool& out) const {
     if (!textValues_) {
-        out = value.GetType() == GAType::Bool && value.ToBool().Get();
+        out = GAAsBool(value, false);
         return value.GetType() == GAType::Bool;
     }
     GBuffer bytes;

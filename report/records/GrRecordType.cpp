@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "report/store/GrStoredForm.h"
 
@@ -42,8 +43,7 @@ GAObject GrWarningLevel::WriteToPDF(const GADoc& target) const {
     return GAName(target, GNameKey(kLevelNames[code_]), GAStorage::Direct);
 }
 
-GrAllowSignOff::GrAllowSignOff(const GAObject& stored)
-    : flag_(stored.GetType() == GAType::Bool && stored.ToBool().Get()) {}
+GrAllowSignOff::GrAllowSignOff(const GAObject& stored) : flag_(GAAsBool(stored, false)) {}
 
 GAObject GrAllowSignOff::WriteToPDF(const GADoc& target) const {
     return GABool(target, flag_, GAStorage::Direct);

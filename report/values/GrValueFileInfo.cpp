@@ -48,8 +48,7 @@ int64_t ReadInteger(const GADict& dict, const char* key, int64_t otherwise) {
 }
 
 bool ReadFlag(const GADict& dict, const char* key) {
-    const GAObject value = dict.Get(GNameKey(key));
-    return value.GetType() == GAType::Bool && value.ToBool().Get();
+    return GAAsBool(dict.Get(GNameKey(key)), false);
 }
 
 GrFileInfo::Trapped ReadTrapped(const GAObject& name) {

@@ -156,8 +156,7 @@ GOResourceManager* GOTilingColorSpace::GetResourceManager() {
     if (resources_) return resources_.get();
     try {
         const GAObject resources = GetDict().Get(GNameKey("Resources"));
-        resources_ = resources.GetType() == GAType::Dict ? std::make_unique<GOResourceManager>(resources.ToDict())
-                                                         : std::make_unique<GOResourceManager>(GetPDFObject().GetDoc());
+        resources_ = GOResourceManager::Create(resources, GetPDFObject().GetDoc(), nullptr);
     } catch (const GAException&) {
         throw GOSimpleException(kGOTilingResourcesNotRead);
     }

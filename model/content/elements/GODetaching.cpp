@@ -114,8 +114,7 @@ void Detach(GOContentObject& object, GOResourceManager& page) {
 // What can't be read has no names to keep.
 void GODetachFromPage(GOContentObject& object) try {
     if (!object.GetParent() || !object.IsKindOf(GOType::Element)) return;
-    GOPage* page = object.GetParent()->FindPage();
-    if (!page) page = GOProcessingContext::GetLendingPage();
+    GOPage* const page = GOProcessingContext::GetLendingPage(object);
     if (page) Detach(object, *page->GetResourceManager());
 } catch (const GAException&) {
 }

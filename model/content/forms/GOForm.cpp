@@ -20,7 +20,6 @@
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
-#include "model/document/pages/GOPage.h"
 #include "model/document/resources/GOResourceManager.h"
 #include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/walks/GACloneStrategy.h"
@@ -144,26 +143,15 @@ void GOForm::ParseInto(GOContent& content) {
     if (!GetResource()) return content.SetComplete(false);
     const GArray<GAStream> streams{GetResource()->GetStream()};
     // What it draws looks for the page's resources too.
-    const GOLendingScope scope(FindPage());
+    const GOLendingScope scope(GOProcessingContext::GetLendingPage(*this));
     GOContentParser().Parse(streams, *GetResourceManager(), content);
-}
-
-GOPage* GOForm::FindPage() const {
-    GOPage* page = GetParent() ? GetParent()->FindPage() : nullptr;
-    return page ? page : GOProcessingContext::GetLendingPage();
 }
 
 GOResourceManager* GOForm::GetResourceManager() {
     if (resources_ || !GetResource()) return resources_.get();
     const GADict form = GetResource()->GetStream().GetDict();
-    const GAObject resources = form.Get(kResources);
-    if (resources.GetType() == GAType::Dict) {
-        resources_ = std::make_unique<GOResourceManager>(resources.ToDict());
-    } else {
-        resources_ = std::make_unique<GOResourceManager>(form.GetDoc());
-    }
-    GOPage* page = FindPage();
-    resources_->SetParent(page ? page->GetResourceManager() : nullptr);
+    GOPage* const lender = GOProcessingContext::GetLendingPage(*this);
+    resources_ = GOResourceManager::Create(form.Get(kResources), form.GetDoc(), lender);
     return resources_.get();
 }
 

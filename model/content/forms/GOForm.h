@@ -14,7 +14,6 @@ class GOColorState;
 class GOFormContent;
 class GOFormResource;
 class GOLineState;
-class GOPage;
 class GOResourceManager;
 class GOTextState;
 
@@ -106,9 +105,6 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
   private:
     template <class Change>
     void ChangeResource(std::initializer_list<const char*> keys, Change&& change);
-    // The page whose content holds this use, directly or through forms, else the one that lends its resources now; may
-    // be null.
-    GOPage* FindPage() const;
     void AcceptContent(GOVisitor& visitor);
     void ParseInto(GOContent& content);
 

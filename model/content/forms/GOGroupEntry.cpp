@@ -51,8 +51,7 @@ void GOGroupEntry::SetColorSpace(const GOColorSpaceResource* space) const {
 }
 
 bool GOGroupEntry::GetFlag(const char* key) const {
-    const GAObject flag = Get(key);
-    return flag.GetType() == GAType::Bool && flag.ToBool().Get();
+    return GAAsBool(Get(key), false);
 }
 
 void GOGroupEntry::SetFlag(const char* key, bool on) const {

@@ -122,6 +122,10 @@ GODeviceNSpace* GOProcessingContext::GetCurrentDeviceNSpace() {
 GOPage* GOProcessingContext::GetLendingPage() {
     return Top(GetContext().lendingPages);
 }
+GOPage* GOProcessingContext::GetLendingPage(const GOContentObject& object) {
+    GOPage* page = object.GetParent() ? object.GetParent()->FindPage() : nullptr;
+    return page ? page : GetLendingPage();
+}
 
 GOContentObject* GOProcessingContext::GetCurrentElement() {
     if (GOContentObject* owner = Top(GetContext().owners)) return owner;

@@ -41,6 +41,8 @@ class GOProcessingContext {
     static GODeviceNSpace* GetCurrentDeviceNSpace();
     // Whose resources a content uses that has none: those of the current page, unless a GOLendingScope names another.
     static GOPage* GetLendingPage();
+    // The same for what stands in a page's content, directly or through forms: that page, whichever is open.
+    static GOPage* GetLendingPage(const GOContentObject& object);
 
     // The element whose clip or soft mask is visited, or the child on which the innermost content's walk stands.
     static GOContentObject* GetCurrentElement();

@@ -168,25 +168,20 @@ int32_t GOPage::GetRotate() const {
     return std::abs(degrees) < INT32_MAX ? int32_t(degrees) : 0;
 }
 
-static std::unique_ptr<GOResourceManager> MakeResourceManager(const GAObject& resources, const GADoc& doc) {
-    if (resources.GetType() == GAType::Dict) return std::make_unique<GOResourceManager>(resources.ToDict());
-    return std::make_unique<GOResourceManager>(doc);
-}
-
 // What the page's own resources lack is looked for in those of the nodes above it, nearest first.
 GOResourceManager* GOPage::GetResourceManager() {
     if (resources_) return resources_.get();
     const GADoc& doc = GetDocument().GetGADoc();
     const GNameKey key("Resources");
     const GAObject own = GetViewModeEntry("UsingAltContents", "Resources");
-    resources_ = MakeResourceManager(own.IsSet() ? own : dict_.Get(key), doc);
+    resources_ = GOResourceManager::Create(own.IsSet() ? own : dict_.Get(key), doc, nullptr);
 
     GOResourceManager* lowest = resources_.get();
     std::unordered_set<GAObject, GAObjectIdentityHash> seen = {dict_};
     GADict node = GOGetPageTreeParent(dict_);
     for (int32_t depth = 0; node.IsSet() && depth < kMaxPageTreeDepth && seen.insert(node).second; ++depth) {
         if (const GAObject inherited = node.Get(key); inherited.GetType() == GAType::Dict) {
-            std::unique_ptr<GOResourceManager> parent = MakeResourceManager(inherited, doc);
+            auto parent = std::make_unique<GOResourceManager>(inherited.ToDict());
             GOResourceManager* next = parent.get();
             lowest->SetOwnedParent(std::move(parent));
             lowest = next;

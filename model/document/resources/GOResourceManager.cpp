@@ -11,6 +11,7 @@
 #include "model/content/forms/GOXObjectResource.h"
 #include "model/document/GOObjectFactory.h"
 #include "model/document/errors/GOException.h"
+#include "model/document/pages/GOPage.h"
 #include "pdf/objects/document/GAUndoManager.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
@@ -46,6 +47,14 @@ const GOResourceManager::Category& GOResourceManager::GetCategory(CategoryIndex 
 GOResourceManager::GOResourceManager(const GADoc& doc) : doc_(doc) {}
 
 GOResourceManager::GOResourceManager(const GADict& resources) : resources_(resources), doc_(resources.GetDoc()) {}
+
+std::unique_ptr<GOResourceManager> GOResourceManager::Create(const GAObject& resources, const GADoc& doc,
+                                                             GOPage* lender) {
+    auto manager = resources.GetType() == GAType::Dict ? std::make_unique<GOResourceManager>(resources.ToDict())
+                                                       : std::make_unique<GOResourceManager>(doc);
+    if (lender) manager->SetParent(lender->GetResourceManager());
+    return manager;
+}
 
 GOResourceManager::~GOResourceManager() {
     for (GOResourceManager* child : children_) {

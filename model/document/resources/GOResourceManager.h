@@ -19,6 +19,7 @@ class GArray;
 class GOColorSpaceResource;
 class GOExtGStateResource;
 class GOFontResource;
+class GOPage;
 class GOPropertiesResource;
 class GOResource;
 class GOShadingResource;
@@ -36,6 +37,8 @@ class GOResourceManager {
     explicit GOResourceManager(const GADoc& doc);
     explicit GOResourceManager(const GADict& resources);
     virtual ~GOResourceManager();
+    // Over what a content's owner has as Resources, whatever that is. A page lends its own; may be null.
+    static std::unique_ptr<GOResourceManager> Create(const GAObject& resources, const GADoc& doc, GOPage* lender);
     GOResourceManager(const GOResourceManager&) = delete;
     GOResourceManager& operator=(const GOResourceManager&) = delete;
 

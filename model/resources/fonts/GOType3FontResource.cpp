@@ -12,7 +12,6 @@
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOGraphicsState.h"
 #include "model/content/text/GOText.h"
-#include "model/document/pages/GOPage.h"
 #include "model/resources/fonts/GOFontEncoding.h"
 #include "model/resources/images/GOImageInterface.h"
 #include "pdf/objects/values/GAArray.h"
@@ -181,14 +180,8 @@ bool GOType3FontResource::LacksGlyphs(const GBuffer& codes) {
 // A font without resources uses those of the page on which it is first needed.
 GOResourceManager* GOType3FontResource::GetResourceManager() {
     if (resources_) return resources_.get();
-    const GAObject resources = GetDict().Get(GNameKey("Resources"));
-    if (resources.GetType() == GAType::Dict) {
-        resources_ = std::make_unique<GOResourceManager>(resources.ToDict());
-    } else {
-        resources_ = std::make_unique<GOResourceManager>(GetDict().GetDoc());
-    }
-    GOPage* page = GOProcessingContext::GetLendingPage();
-    resources_->SetParent(page ? page->GetResourceManager() : nullptr);
+    resources_ = GOResourceManager::Create(GetDict().Get(GNameKey("Resources")), GetDict().GetDoc(),
+                                           GOProcessingContext::GetLendingPage());
     return resources_.get();
 }
 

@@ -2,6 +2,7 @@
 
 #include "model/document/GOObjectFactory.h"
 #include "model/resources/images/GOImage.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 #include "visitors/GOVisitGuard.h"
 
@@ -18,8 +19,7 @@ std::unique_ptr<GOXObject> GOImageResource::CreateElement() {
 }
 
 bool GOImageResource::IsImageMask() const {
-    const GAObject mask = GOGetImageParameter(GetStream().GetDict(), "IM", "ImageMask");
-    return mask.GetType() == GAType::Bool && mask.ToBool().Get();
+    return GAAsBool(GOGetImageParameter(GetStream().GetDict(), "IM", "ImageMask"), false);
 }
 
 GOColorSpaceResource* GOImageResource::GetColorSpace() const {

@@ -71,8 +71,7 @@ void GOInlineImage::GetFilters(GArray<GAFilter>& filters) const {
 }
 
 bool GOInlineImage::IsImageMask() const {
-    const GAObject mask = GetParameter("IM", "ImageMask");
-    return mask.GetType() == GAType::Bool && mask.ToBool().Get();
+    return GAAsBool(GetParameter("IM", "ImageMask"), false);
 }
 
 std::unique_ptr<GInStream> GOInlineImage::GetStoredData() const {

@@ -25,6 +25,7 @@
 #include "pdf/objects/document/GADoc.h"
 #include "pdf/objects/filters/GANativeJPXDecodeStream.h"
 #include "pdf/objects/filters/GANativeJPXEncodeStream.h"
+#include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
 namespace {
@@ -35,13 +36,11 @@ constexpr int32_t kFlateLevel = 6;
 enum Predictor : int32_t { kNoPredictor = 1, kTIFF = 2, kPNGNone = 10, kPNGOptimum = 15 };
 
 void Read(const GADict& params, GNameKey key, int32_t& number) {
-    const GAObject value = params.Get(key);
-    if (value.GetType() == GAType::Number) number = value.ToNumber().GetInt();
+    number = GAAsInt(params.Get(key), number);
 }
 
 void Read(const GADict& params, GNameKey key, bool& flag) {
-    const GAObject value = params.Get(key);
-    if (value.GetType() == GAType::Bool) flag = value.ToBool().Get();
+    flag = GAAsBool(params.Get(key), flag);
 }
 
 // New values are inline where their dictionary is, else direct.

@@ -22,6 +22,9 @@ GADict GAFindDict(const GADict& dict, const char* key) {
     return GAFindDict(dict, GNameKey(key));
 }
 
+bool GAAsBool(const GAObject& value, bool otherwise) {
+    return IsOfType(value, GAType::Bool) ? value.ToBool().Get() : otherwise;
+}
 int32_t GAAsInt(const GAObject& value, int32_t otherwise) {
     return IsOfType(value, GAType::Number) ? value.ToNumber().GetInt() : otherwise;
 }

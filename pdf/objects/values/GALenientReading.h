@@ -19,6 +19,7 @@ GADict GAAsDict(const GAObject& value);
 // test.
 GADict GAFindDict(const GADict& dict, const GNameKey& key);
 GADict GAFindDict(const GADict& dict, const char* key);
+bool GAAsBool(const GAObject& value, bool otherwise);
 int32_t GAAsInt(const GAObject& value, int32_t otherwise);
 double GAAsReal(const GAObject& value, double otherwise);
 
