@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/geometry/GMatrix.h"
+#include "foundation/memory/GNonCopyable.h"
 
 class GOAnnotation;
 class GOContent;
@@ -72,7 +73,7 @@ class GOProcessingContext {
 };
 
 // Opens an object, or a transformation, until the end of the block.
-class GOProcessingScope {
+class GOProcessingScope : GNonCopyable {
   public:
     explicit GOProcessingScope(GODocument& document);
     // Null for a page that isn't known, with nothing turned or scaled.
@@ -86,29 +87,23 @@ class GOProcessingScope {
     explicit GOProcessingScope(GODeviceNSpace& space);
     explicit GOProcessingScope(const GMatrix& matrix);
     ~GOProcessingScope();
-    GOProcessingScope(const GOProcessingScope&) = delete;
-    GOProcessingScope& operator=(const GOProcessingScope&) = delete;
 
   private:
     uint32_t pushed_ = 0;  // what the end takes back
 };
 
 // Lends this page's resources until the end of the block, or nobody's for null. Places and numbers stay the walk's.
-class GOLendingScope {
+class GOLendingScope : GNonCopyable {
   public:
     explicit GOLendingScope(GOPage* page);
     ~GOLendingScope();
-    GOLendingScope(const GOLendingScope&) = delete;
-    GOLendingScope& operator=(const GOLendingScope&) = delete;
 };
 
 // Numbers what a content shows: Next comes before each Accept.
-class GOVisitScope {
+class GOVisitScope : GNonCopyable {
   public:
     explicit GOVisitScope(bool isStreamed = false);
     ~GOVisitScope();
-    GOVisitScope(const GOVisitScope&) = delete;
-    GOVisitScope& operator=(const GOVisitScope&) = delete;
     void Next();
 
   private:
@@ -117,12 +112,10 @@ class GOVisitScope {
 };
 
 // Puts all that is open aside until the end of the block, for a walk that has nothing to do with the one under way.
-class GOEmptyProcessingScope {
+class GOEmptyProcessingScope : GNonCopyable {
   public:
     GOEmptyProcessingScope();
     ~GOEmptyProcessingScope();
-    GOEmptyProcessingScope(const GOEmptyProcessingScope&) = delete;
-    GOEmptyProcessingScope& operator=(const GOEmptyProcessingScope&) = delete;
 
   private:
     struct Saved;
