@@ -311,40 +311,42 @@ bool GOForm::GetIsolated() const {
     return GetFormResource().GetIsolated();
 }
 
-// A change of the form's attributes, on a stream that no other use of the form shares. Entries under the keys are
-// copied to it, because they change. Nothing of it is recorded: the element, which no undo knows of, keeps that stream.
+// A change of one entry, on a stream that no other use of the form shares, and in a value that no other stream shares.
+// Nothing of it is recorded: the element, which no undo knows of, keeps that stream.
 template <class Change>
-void GOForm::ChangeResource(std::initializer_list<const char*> keys, Change&& change) {
+void GOForm::ChangeEntry(const char* name, Change&& change) {
     const GAUndoSuspender suspender(GetFormResource().GetStream().GetDoc());
-    GACloneKeepStrategy strategy;
-    for (const char* key : keys) strategy.AddKey(GNameKey(key));
-    StoreResource(static_cast<GOXObjectResource*>(GetFormResource().AddReference(strategy)));
+    GAShallowCloneStrategy sharing;
+    StoreResource(static_cast<GOXObjectResource*>(GetFormResource().AddReference(sharing)));
+    const GADict dict = GetFormResource().GetStream().GetDict();
+    const GNameKey key(name);
+    if (const GAObject value = dict.Get(key); value.IsIndirect()) dict.Put(key, GACloneShallow(value));
     change(GetFormResource());
     GOContentObject::NotifyChanged();
 }
 
 void GOForm::SetFormMatrix(const GMatrix& matrix) {
     formMatrixKnown_ = false;
-    ChangeResource({"Matrix"}, [&](GOFormResource& form) { form.SetMatrix(matrix); });
+    ChangeEntry("Matrix", [&](GOFormResource& form) { form.SetMatrix(matrix); });
 }
 void GOForm::SetOPI(const GAObject& opi) {
-    ChangeResource({"OPI"}, [&](GOFormResource& form) { form.SetOPI(opi); });
+    ChangeEntry("OPI", [&](GOFormResource& form) { form.SetOPI(opi); });
 }
 void GOForm::RemoveOPI() {
-    ChangeResource({"OPI"}, [](GOFormResource& form) { form.RemoveOPI(); });
+    ChangeEntry("OPI", [](GOFormResource& form) { form.RemoveOPI(); });
 }
 void GOForm::TouchLastModified() {
-    ChangeResource({"LastModified"}, [](GOFormResource& form) { form.SetLastModifiedNow(); });
+    ChangeEntry("LastModified", [](GOFormResource& form) { form.SetLastModifiedNow(); });
 }
 void GOForm::RemoveTransparencyGroup() {
-    ChangeResource({"Group"}, [](GOFormResource& form) { form.RemoveTransparencyGroup(); });
+    ChangeEntry("Group", [](GOFormResource& form) { form.RemoveTransparencyGroup(); });
 }
 void GOForm::SetBlendColorSpace(GOColorSpaceResource* space) {
-    ChangeResource({"CS", "Group"}, [&](GOFormResource& form) { form.SetBlendColorSpace(space); });
+    ChangeEntry("Group", [&](GOFormResource& form) { form.SetBlendColorSpace(space); });
 }
 void GOForm::SetKnockout(bool on) {
-    ChangeResource({"K", "Group"}, [&](GOFormResource& form) { form.SetKnockout(on); });
+    ChangeEntry("Group", [&](GOFormResource& form) { form.SetKnockout(on); });
 }
 void GOForm::SetIsolated(bool on) {
-    ChangeResource({"I", "Group"}, [&](GOFormResource& form) { form.SetIsolated(on); });
+    ChangeEntry("Group", [&](GOFormResource& form) { form.SetIsolated(on); });
 }

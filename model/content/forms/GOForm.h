@@ -104,7 +104,7 @@ class GOForm : public GOXObject, public GOContainer, public GOTransparencyGroup 
 
   private:
     template <class Change>
-    void ChangeResource(std::initializer_list<const char*> keys, Change&& change);
+    void ChangeEntry(const char* name, Change&& change);
     void AcceptContent(GOVisitor& visitor);
     void ParseInto(GOContent& content);
 

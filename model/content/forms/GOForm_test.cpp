@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "colour/spaces/GOColor.h"
+#include "colour/spaces/patterns/GOTilingColorSpace.h"
 #include "foundation/GLimits.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/forms/GOFormResource.h"
@@ -92,6 +94,26 @@ TEST(GOFormTest, FormsFindTheResourcesOfTheirPageWhicheverIsOpen) {
     }
 }
 
+// Reads the pattern that a path is filled with.
+struct TileReader : GOVisitorBase {
+    void VisitPath(GOPath& path) override {
+        GOColorSpaceResource* const pattern = path.GetFillColor().GetColorSpace();
+        GOContent& tile = *static_cast<GOTilingColorSpace*>(pattern)->GetContent();
+        alpha = tile.GetCount() ? static_cast<GOElement*>(tile.GetAt(0))->GetFillAlpha() : -1;
+    }
+    double alpha = 0;
+};
+
+TEST(GOFormTest, PatternsFindTheResourcesOfTheirPageOutsideAnyWalk) {
+    GTestDocument document(
+        GMakePageText("/Pattern cs /P scn 0 0 9 9 re f", "/Pattern << /P 10 0 R >> /ExtGState << /G << /ca 0.5 >> >>",
+                      "10 0 obj << /PatternType 1 /PaintType 1 /BBox [0 0 9 9] /XStep 9 /YStep 9 /Length @ >> stream\n"
+                      "/G gs 0 0 9 9 re f\nendstream endobj\n"));
+    TileReader reader;
+    document->GetPage(0)->GetContent()->Accept(reader);
+    EXPECT_EQ(reader.alpha, 0.5);
+}
+
 TEST(GOFormTest, ShowsWhatStandsAroundAFailure) {
     GTestDocument document(
         GMakePageText("/A Do 0 0 1 1 re f", "/XObject << /A 10 0 R >>", MakeForm(10, "0 0 2 2 re f foo 0 0 3 3 re f")));
@@ -101,17 +123,35 @@ TEST(GOFormTest, ShowsWhatStandsAroundAFailure) {
 
 TEST(GOFormTest, ChangesOneUseAlone) {
     GTestDocument document(GMakePageText("/A Do /A Do", "/XObject << /A 10 0 R >>",
-                                         MakeForm(10, "0 0 2 2 re f", "/Group << /S /Transparency /K true >>")));
+                                         MakeForm(10, "0 0 2 2 re f", "/Group 12 0 R /OC 11 0 R") +
+                                             "11 0 obj << /Type /OCG /Name (Hidden) >> endobj\n"
+                                             "12 0 obj << /S /Transparency /K true >> endobj"));
     GOForm &changed = GetForm(*document, 0), &other = GetForm(*document, 1);
     ASSERT_EQ(changed.GetResource(), other.GetResource());
-    changed.SetIsolated(true);
     changed.SetFormMatrix({2, 0, 0, 2, 0, 0});
+    changed.SetIsolated(true);
     EXPECT_TRUE(changed.GetIsolated());
     EXPECT_TRUE(changed.GetKnockout());
     EXPECT_FALSE(other.GetIsolated());
     GMatrix matrix;
     other.GetFormMatrix(matrix);
     EXPECT_EQ(matrix, GMatrix());
+    const auto getLayer = [](GOForm& form) { return form.GetResource()->GetStream().GetDict().Get(GNameKey("OC")); };
+    EXPECT_EQ(getLayer(changed), getLayer(other)) << "a copy would be in no list of layers";
+}
+
+TEST(GOFormTest, MasksTakeGroupsOfOtherDocuments) {
+    const auto makeText = [](const char* name) {
+        return GMakePageText("/G gs 0 0 9 9 re f /A Do",
+                             "/XObject << /A 10 0 R >> /ExtGState << /G << /SMask << /S /Alpha /G 10 0 R >> >> >>",
+                             MakeForm(10, "0 0 2 2 re f", std::string("/Name /") + name));
+    };
+    GTestDocument document(makeText("Own")), other(makeText("Foreign"));
+    GOSoftMaskDict& mask = *static_cast<GOElement*>(document->GetPage(0)->GetContent()->GetAt(0))->GetSoftMask();
+    mask.SetGroup(GetForm(*other, 1).GetResource());
+    const GADict group = mask.GetGroup()->GetStream().GetDict();
+    EXPECT_EQ(group.GetDoc(), document->GetGADoc());
+    EXPECT_TRUE(group.GetName(GNameKey("Name")).EqualsText("Foreign"));
 }
 
 TEST(GOFormTest, TakesChangesAlsoWithDamagedContent) {

@@ -119,7 +119,8 @@ void GACloneStrategy::FillAllEntries(const GADict& source, const GADict& clone, 
     GNameKey key;
     for (GAObject value; entries.Next(key, value);) {
         if (key == except) continue;
-        value.Clone(*this, target);
+        const bool mayShare = value.IsIndirect() && value.GetDoc() == target;
+        if (!mayShare || GetEntryAction(key, value) != GACloneAction::Share) value.Clone(*this, target);
         clone.Put(key, value);
     }
 }

@@ -42,7 +42,8 @@ class GACloneStrategy {
     // Fill a new container under this policy.
     void CloneContents(const GAArray& source, const GAArray& clone, const GADoc& target);
     void CloneContents(const GADict& source, const GADict& clone, const GADoc& target);
-    // Clones every entry, except those under the key except, without asking for actions.
+    // Takes every entry, except those under the key except. Only what is indirect, in the target already and to be
+    // shared isn't cloned.
     void CloneAllEntries(const GADict& source, const GADict& clone, const GADoc& target, GNameKey except = GNameKey());
 
   protected:
