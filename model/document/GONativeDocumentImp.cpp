@@ -1,5 +1,6 @@
 #include "model/document/GONativeDocumentImp.h"
 
+#include <utility>
 #include <vector>
 
 #include "foundation/GGuards.h"
@@ -8,6 +9,7 @@
 #include "model/document/GOCloneStrategy.h"
 #include "model/document/GODocument.h"
 #include "model/document/GOObjectFactory.h"
+#include "model/document/catalog/GONativeBookmarkImp.h"
 #include "model/document/pages/GOPage.h"
 #include "model/document/pages/GOPageLabel.h"
 #include "model/document/pages/GOPageTree.h"
@@ -268,5 +270,6 @@ GOBookmark* GONativeDocumentImp::GetOutlines(bool create) {
     if (create && doc.GetCatalog().Get(outlines).GetType() != GAType::Dict) {
         doc.GetCatalog().Put(outlines, GADict(doc, GAStorage::Indirect));
     }
+    if (create && !std::exchange(isOutlineMended_, true)) GOMendOutline(doc.GetCatalog().GetDict(outlines));
     return GOObjectFactory::Get()->GetBookmark(doc.GetCatalog().Get(outlines));
 }

@@ -27,4 +27,5 @@ class GONativeDocumentImp : public GODocumentImp {
     void InsertIntoTree(int32_t index, const GADict& page);
 
     GODocument& document_;
+    bool isOutlineMended_ = false;
 };

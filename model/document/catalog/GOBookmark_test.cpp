@@ -8,6 +8,7 @@
 #include "model/document/GOObjectFactory.h"
 #include "model/document/GTestDocument.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/document/GADocImp.h"
 #include "pdf/objects/values/GAValues.h"
 
 namespace {
@@ -140,6 +141,43 @@ TEST(GOBookmarkTest, EndsInListsThatBiteTheirTails) {
     a.AppendChild(*MakeItem(*document, "y"));
     EXPECT_GT(a.GetCount(), 0);
     a.GetFirst()->SetOpen(false);
+    EXPECT_NE(GetOutlines(*document, true), nullptr);
+}
+
+// The parent that the items name, and the last one, are copies. Some know none before them.
+TEST(GOBookmarkTest, AddsWhereViewersLook) {
+    GTestDocument document(
+        "1 0 obj << /Type /Catalog /Outlines 2 0 R >> endobj\n"
+        "2 0 obj << /Title (Root) /First 3 0 R /Last 8 0 R >> endobj\n"
+        "3 0 obj << /Title (A) /Parent 9 0 R /Next 4 0 R >> endobj\n"
+        "4 0 obj << /Title (B) /Parent 9 0 R /First 5 0 R /Last 5 0 R >> endobj\n"
+        "5 0 obj << /Title (b1) /Parent 9 0 R /Next 6 0 R >> endobj\n"
+        "6 0 obj << /Title (b2) /Parent 9 0 R >> endobj\n"
+        "8 0 obj << /Title (B) /Parent 9 0 R /Prev 3 0 R >> endobj\n"
+        "9 0 obj << /Title (Root) /First 3 0 R /Last 8 0 R >> endobj\n"
+        "trailer << /Root 1 0 R >>");
+    GOBookmark& root = *GetOutlines(*document, true);
+    EXPECT_EQ(Print(root), "Root (A B (b1 b2))");
+    EXPECT_FALSE(document->GetGADoc().GetImp()->IsModified());
+    root.AppendChild(*MakeItem(*document, "C"));
+    EXPECT_EQ(Print(root), "Root 3 (A B (b1 b2) C)");
+}
+
+// Behind A comes a page, and behind B an item that can't be read. Only the last link leads to C.
+TEST(GOBookmarkTest, LeavesWhatIsNoItemOrMayBeLost) {
+    GTestDocument document(
+        "1 0 obj << /Type /Catalog /Outlines 2 0 R >> endobj\n"
+        "2 0 obj << /First 3 0 R /Last 6 0 R >> endobj\n"
+        "3 0 obj << /Title (A) /First 4 0 R /Next 7 0 R >> endobj\n"
+        "4 0 obj << /Title (B) /Next 5 0 R >> endobj\n"
+        "5 0 obj << /Title (damaged endobj\n"
+        "6 0 obj << /Title (C) >> endobj\n"
+        "7 0 obj << /Type /Page /Parent 8 0 R /Next 5 0 R >> endobj 8 0 obj << /Type /Pages >> endobj\n"
+        "trailer << /Root 1 0 R >>");
+    const GOBookmark& root = *GetOutlines(*document, true);
+    EXPECT_EQ(root.GetFirst()->GetNext()->GetParent()->GetDict().GetName(GNameKey("Type")).GetName(), "Pages");
+    ASSERT_TRUE(root.GetLast());
+    EXPECT_EQ(root.GetLast()->GetDict().GetString(GNameKey("Title")).GetBytes(), "C");
 }
 
 }  // namespace

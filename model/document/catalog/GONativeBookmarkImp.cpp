@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <vector>
 
 #include "colour/spaces/GOColorValue.h"
 #include "foundation/GGuards.h"
@@ -9,6 +10,7 @@
 #include "model/document/catalog/GOBookmark.h"
 #include "pdf/objects/GAException.h"
 #include "pdf/objects/document/GADoc.h"
+#include "pdf/objects/document/GAModifiedStateGuard.h"
 #include "pdf/objects/values/GALenientReading.h"
 #include "pdf/objects/values/GAValues.h"
 
@@ -46,9 +48,11 @@ void PutCount(const GADict& item, int64_t count) {
     item.Put(GetKeys().count, GANumber(item.GetDoc(), GToInt32(count), GAStorage::Direct));
 }
 
+using SeenItems = std::unordered_set<GAObject, GAObjectIdentityHash>;
+
 int64_t CountVisible(const GADict& parent) {
     int64_t count = 0;
-    std::unordered_set<GAObject, GAObjectIdentityHash> seen;
+    SeenItems seen;
     GADict child = GAFindDict(parent, GetKeys().first);
     while (child.IsSet() && seen.insert(child).second) {
         count += int64_t(1) + std::max(GetCount(child), 0);
@@ -57,7 +61,41 @@ int64_t CountVisible(const GADict& parent) {
     return count;
 }
 
+// Nothing can refer to a direct dictionary.
+void MendLink(const GADict& item, GNameKey key, const GADict& link) {
+    if (GAFindDict(item, key) != link && (!link.IsSet() || link.IsIndirect())) SetLink(item, key, link);
+}
+
+// Adds the children to those whose own are still to be mended.
+void MendChildren(const GADict& parent, SeenItems& seen, std::vector<GADict>& open) {
+    const GNameKey title("Title");
+    GADict last;
+    GADict item = GAFindDict(parent, GetKeys().first);
+    for (; item.IsSet() && seen.insert(item).second; item = GAFindDict(item, GetKeys().next)) {
+        if (item.Has(title)) {
+            MendLink(item, GetKeys().parent, parent);
+            MendLink(item, GetKeys().prev, last);
+            open.push_back(item);
+        }
+        last = item;
+    }
+    // A list may go on behind an item that can't be read, and then only the last link leads there.
+    const bool isWhole = last.IsSet() ? last.Has(title) && !last.Has(GetKeys().next) : !parent.Has(GetKeys().first);
+    if (isWhole) MendLink(parent, GetKeys().last, last);
+}
+
 }  // namespace
+
+void GOMendOutline(const GADict& root) {
+    const GAUnnoticedEdit edit(root.GetDoc());
+    SeenItems seen{root};
+    std::vector<GADict> open{root};
+    while (!open.empty()) {
+        const GADict parent = open.back();
+        open.pop_back();
+        MendChildren(parent, seen, open);
+    }
+}
 
 void GONativeBookmarkImp::UpdateCounts(const GADict& item) {
     GADict parent = GAFindDict(item, GetKeys().parent);

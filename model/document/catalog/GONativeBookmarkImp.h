@@ -4,6 +4,10 @@
 
 class GADict;
 
+// Makes the parents, previous and last items of an outline agree with its first and next ones, which viewers follow.
+// Does nothing to what has no title: a stale link may lead to a page.
+void GOMendOutline(const GADict& root);
+
 // Changes the dictionaries of the outline. Links are read again at each step, and after each change the counts of all
 // items above it are made anew, whatever they were.
 class GONativeBookmarkImp : public GOBookmarkImp {
