@@ -150,7 +150,10 @@ GAString GANativeObjectFactory::NewString(const GBuffer& bytes, GAStorage storag
 
 GAString GANativeObjectFactory::NewTextString(const GString& text, GAStorage storage) {
     GBuffer bytes;
-    if (text.Encode(bytes, GPDFDocEncoding::GetGlobal()) == GEncoding::kExact) return NewString(bytes, storage);
+    const bool isExact = text.Encode(bytes, GPDFDocEncoding::GetGlobal()) == GEncoding::kExact;
+    const auto startsWith = [&](const char* mark) { return bytes.GetView().starts_with(mark); };
+    const bool looksMarked = startsWith("\xEF\xBB\xBF") || startsWith("\xFE\xFF") || startsWith("\xFF\xFE");
+    if (isExact && !looksMarked) return NewString(bytes, storage);
     text.Encode(bytes, GUnicodeEncoding::GetGlobal());
     GStringSwapBytes(bytes);
     return NewString(GBuffer("\xFE\xFF") + bytes, storage);

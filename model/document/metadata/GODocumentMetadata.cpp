@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/encodings/GStandardEncodings.h"
 #include "foundation/encodings/GUTF8Encoding.h"
 #include "foundation/streams/GMemoryInStream.h"
 #include "foundation/text/GDateTime.h"
@@ -63,11 +64,15 @@ bool IsSameValue(GOXMPKind kind, const GString& a, const GString& b) {
 }
 
 // Whether the packet has the notation of what the dictionary says, with or without its brackets: old printer drivers
-// wrote "\376\377\000A" for "A", and "()" for nothing.
+// wrote "\376\377\000A" for "A", and "()" for nothing. Others take UTF-8 letter by letter, with its mark or without,
+// and may replace the letters that they don't know.
 bool IsNotationOf(const GString& info, const GString& value) {
-    const std::string notation = GToUTF8(value);
-    for (const std::string& candidate : {notation, "(" + notation + ")"}) {
-        GMemoryInStream input{GBuffer(candidate)};
+    if (GToUTF8(value).starts_with("ï»¿")) return true;
+    GBuffer notation;
+    if (value.Encode(notation, GPDFDocEncoding::GetGlobal()) != GEncoding::kExact) return false;
+    const GBuffer inBrackets = notation + ")";
+    for (const GBuffer& candidate : {notation, GBuffer("(") + inBrackets, GBuffer("(\xEF\xBB\xBF") + inBrackets}) {
+        GMemoryInStream input{candidate};
         GANativeObjectParser parser(input);
         try {
             const GAObject object(parser.ParseDirect().Get());

@@ -5,6 +5,7 @@
 #include "foundation/containers/GArray.h"
 #include "foundation/encodings/GPlatformEncoding.h"
 #include "foundation/encodings/GStandardEncodings.h"
+#include "foundation/encodings/GUTF8Encoding.h"
 #include "foundation/encodings/GUnicodeEncoding.h"
 #include "foundation/text/GString.h"
 #include "pdf/objects/bodies/GATypedImps.h"
@@ -118,14 +119,19 @@ bool GAString::IsHex() const {
     return RequireImp().AsString()->IsHex();
 }
 
+// Without a mark, only a zero byte tells UTF-16 from text with a character that its encoding lacks.
 GString GAString::GetText() const {
+    const GBuffer& bytes = PeekBytes();
+    const std::string_view view = bytes.GetView(), utf8Mark = "\xEF\xBB\xBF";
+    GString text;
+    if (view.starts_with(utf8Mark) &&
+        GString::DecodeDetect(GBuffer(view.substr(utf8Mark.size())), text, {GUTF8Encoding::GetGlobal()})) {
+        return text;
+    }
     GArray<GEncoding*> candidates{GPDFDocEncoding::GetGlobal()};
     if (GEncoding* shiftJIS = GPlatformEncoding::GetShiftJIS()) candidates.Append(shiftJIS);
-    candidates.Append(GUnicodeEncoding::GetGlobal());
-    GString text;
-    if (!GString::DecodeDetect(PeekBytes(), text, candidates)) {
-        text.AssignBuffer(PeekBytes(), GPDFDocEncoding::GetGlobal(), true);
-    }
+    if (view.find('\0') != view.npos) candidates.Append(GUnicodeEncoding::GetGlobal());
+    if (!GString::DecodeDetect(bytes, text, candidates)) text.AssignBuffer(bytes, GPDFDocEncoding::GetGlobal(), true);
     return text;
 }
 

@@ -10,7 +10,8 @@ class GAString : public GAObject {
     GAString() = default;
     explicit GAString(GAStringImp* imp);
     GAString(const GADoc& doc, const GBuffer& bytes, GAStorage storage);
-    // Stored in PDFDocEncoding when that has every character, else as UTF-16BE with a byte-order mark.
+    // Stored in PDFDocEncoding when that has every character and its bytes begin with no mark of another encoding, else
+    // as UTF-16BE with its mark.
     GAString(const GADoc& doc, const GString& text, GAStorage storage);
 
     GBuffer GetBytes() const;

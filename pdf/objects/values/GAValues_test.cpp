@@ -143,11 +143,23 @@ TEST_P(GAValuesTest, TextOfStrings) {
     struct {
         GBuffer bytes;
         const char16_t* text;
-    } cases[] = {{GBuffer("\xFE\xFF\0A", 4), u"A"}, {GBuffer("\xA0"), u"\u20AC"}, {GBuffer("plain"), u"plain"}};
+    } cases[] = {{GBuffer("\xFE\xFF\0A", 4), u"A"},
+                 {GBuffer("\xA0"), u"\u20AC"},
+                 {GBuffer("plain"), u"plain"},
+                 {GBuffer("\0A\0B", 4), u"AB"},
+                 {GBuffer("\xEF\xBB\xBFGr\xC3\xBC\xC3\x9F"
+                          "e"),
+                  u"Gr\u00FC\u00DFe"},
+                 {GBuffer("abc\x9F"), u"abc@"}};
+    const auto makeText = [](std::u16string_view text) {
+        return GString(text.data(), 2 * text.size(), GUnicodeEncoding::GetGlobal(), false);
+    };
     for (auto& c : cases) {
-        GString text = GAString(*doc_, c.bytes, GetParam()).GetText();
-        std::u16string_view expected(c.text);
-        EXPECT_TRUE(text == GString(expected.data(), 2 * expected.size(), GUnicodeEncoding::GetGlobal(), false));
+        EXPECT_TRUE(GAString(*doc_, c.bytes, GetParam()).GetText() == makeText(c.text)) << c.bytes.GetCString();
+    }
+    // Their first letters would be taken for the mark of another encoding.
+    for (const char16_t* const text : {u"\u00EF\u00BB\u00BFa", u"\u00FE\u00FFab", u"\u00FF\u00FEab"}) {
+        EXPECT_TRUE(GAString(*doc_, makeText(text), GetParam()).GetText() == makeText(text));
     }
 }
 
