@@ -109,7 +109,7 @@ inline constexpr int32_t kMaxColorWorlds = 64;
 // the object with its length.
 inline constexpr int32_t kMaxNestedLoads = 16;
 
-// The parser refuses longer strings in hexadecimal form.
+// Longer strings are written in the other form: some parsers refuse them in this one.
 inline constexpr int32_t kMaxHexStringLength = 65535;
 
 // White space between a stream's data and "endstream". Writers that pad leave some dozen bytes; what is longer counts

@@ -151,7 +151,6 @@ GANativeObjectParser::Value GANativeObjectParser::ParseSimple(GASyntaxToken toke
         case GASyntaxToken::Name:
             return new GANameNativeImp(GNameKey(scanner_.GetBytes()));
         case GASyntaxToken::HexString:
-            if (scanner_.GetBytes().GetLength() > kMaxHexStringLength) ThrowSyntaxError();
             return new GAStringNativeImp(scanner_.GetBytes(), true);
         case GASyntaxToken::String:
             return new GAStringNativeImp(scanner_.GetBytes(), false);

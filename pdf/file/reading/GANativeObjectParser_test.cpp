@@ -28,6 +28,10 @@ struct Case {
     std::string_view written;
 };
 
+// Some readers refuse longer strings in hexadecimal form.
+const std::string kLongHex = "<" + std::string(2 * 65536, '4') + ">";
+const std::string kLongString = " (" + std::string(65536, 'D') + ")";
+
 TEST(GANativeObjectParser, ReadsObjects) {
     const Case cases[] = {
         {"+.5", " 0.5"},
@@ -53,6 +57,7 @@ TEST(GANativeObjectParser, ReadsObjects) {
         {"(\\q\\n)", " (q\n)"},
         {"<41 42 4>", " <414240>"},
         {"<>", " <>"},
+        {kLongHex, kLongString},
         {"[1 2 0 R 3]", "|[ 1 2 0 R 3|]"},
         {"[1 2 3 R 4 5]", "|[ 1 2 3 R 4 5|]"},
         {"[1 2\r\n\t R]", "|[ 1 2 R|]"},
@@ -74,7 +79,6 @@ TEST(GANativeObjectParser, ReadsObjects) {
 
 TEST(GANativeObjectParser, RefusesWhatIsNoObject) {
     const std::string nested(100000, '[');
-    const std::string longHex = "<" + std::string(2 * 65536, '0') + ">";
     for (const std::string_view text : {""sv,
                                         "--3"sv,
                                         "+-3"sv,
@@ -96,8 +100,7 @@ TEST(GANativeObjectParser, RefusesWhatIsNoObject) {
                                         "\v5"sv,
                                         "tru"sv,
                                         "%"sv,
-                                        std::string_view(nested),
-                                        std::string_view(longHex)}) {
+                                        std::string_view(nested)}) {
         EXPECT_THROW(Parse(text), GASimpleException) << text.substr(0, 20);
     }
 }
@@ -121,7 +124,7 @@ class TricklingStream : public GInStream {
 };
 
 TEST(GANativeObjectParser, FindsTheDataOfStreams) {
-    for (const char* const keyword : {"stream\r\n", "stream  \n", "stream\r"}) {
+    for (const char* const keyword : {"stream\r\n", "stream  \n", "stream\r", "stream\t\n", "stream"}) {
         const std::string text = "12 3 obj << /Length 5 /N 12 0 R >>\r\n" + std::string(keyword) + "hello endstream";
         TricklingStream input(text);
         GANativeObjectParser parser(input);
@@ -129,6 +132,9 @@ TEST(GANativeObjectParser, FindsTheDataOfStreams) {
         ASSERT_EQ(object->GetType(), GAType::Stream);
         EXPECT_EQ(object->GetObjectNumber(), 12);
         EXPECT_EQ(parser.GetHeader().generation, 3);
+        GBuffer data;
+        GAStream(object->AsStream()).GetStream(false)->Read(data, 1);
+        EXPECT_EQ(data, "h") << keyword;
     }
 }
 

@@ -154,8 +154,9 @@ bool GAObjectScanner::IsAtDigit() {
 bool GAObjectScanner::TakeStreamKeyword() {
     SkipSpaceAndComments();
     if (!input_.Take("stream")) return false;
-    while (input_.Peek() == ' ') input_.Advance();
-    return input_.Take("\r\n") || input_.Take("\n") || input_.Take("\r");
+    while (input_.Peek() == ' ' || input_.Peek() == '\t') input_.Advance();
+    if (!input_.Take("\r\n") && !input_.Take("\n")) input_.Take("\r");
+    return true;
 }
 
 bool GAObjectScanner::TakeEndKeyword() {

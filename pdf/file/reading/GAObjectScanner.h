@@ -42,7 +42,8 @@ class GAObjectScanner {
 
     // Whether a number without a sign comes next.
     bool IsAtDigit();
-    // Takes the keyword that ends a stream's dictionary and its line end, if they come next.
+    // Takes the keyword that ends a stream's dictionary, if it comes next, and what of a line end follows: some writers
+    // begin the data at once.
     bool TakeStreamKeyword();
     // The same for the keyword that ends an object.
     bool TakeEndKeyword();
