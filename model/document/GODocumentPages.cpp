@@ -273,8 +273,6 @@ void GODocument::RemovePageAt(int32_t pdfIndex) {
     if (!page) throw GOSimpleException(kGOPageNotRemoved);
     DropCachedPage(pdfIndex);
     ChangePageTree([&] {
-        page->UnlinkBeads();
-        page->ClaimWidgets();
         GetImp().RemovePage(*page);
         // It would be looked for in the whole tree.
         if (const auto held = pages_.extract(pdfIndex)) {

@@ -89,8 +89,8 @@ GADict SplitPagesNode(const GADict& node) {
 }
 
 void InsertKid(const GADict& node, const GAArray& kids, int32_t place, const GADict& kid) {
-    kids.Insert(place, kid);
     kid.Put(GetKeys().parent, node);
+    kids.Insert(place, kid);
 }
 
 // index counts from the node's first page. A page that comes right behind those of a node goes into that node.
@@ -183,11 +183,14 @@ void RemoveXFA(const GADict& catalog) {
 // Without a place in the tree only its type tells that it was a page.
 void GONativeDocumentImp::RemovePage(GOPage& page) {
     document_.PushDownInheritedAttributes();
+    // First: where the form can't be read, the page stays.
+    RemoveXFA(document_.GetGADoc().GetCatalog());
+    page.UnlinkBeads();
+    page.ClaimWidgets();
     const GADict& dict = page.GetPageDict();
     if (!GAIsName(dict.Get(GetKeys().type), "Page"))
         dict.Put(GetKeys().type, GAName(dict.GetDoc(), GNameKey("Page"), GAStorage::Direct));
     RemoveFromPagesNode(dict, GOGetPageTreeParent(dict));
-    RemoveXFA(document_.GetGADoc().GetCatalog());
 }
 
 void GONativeDocumentImp::InsertNewPage(int32_t index, const GRect& mediaBox) {
@@ -223,13 +226,13 @@ static std::vector<GOPageLabel> ReadLabels(GODocument& source, int32_t first, si
     labels.resize(count);
     for (GOPageLabel& label : labels) source.GetPageLabel(source.ToPDFIndex(first++), label);
     return labels;
-} catch (const GAExWrongObjectType&) {
+} catch (const GAException&) {
     return {};
 }
 
 static void WriteLabels(GODocument& document, int32_t index, const std::vector<GOPageLabel>& labels) try {
     for (const GOPageLabel& label : labels) document.SetPageLabel(index++, label);
-} catch (const GAExWrongObjectType&) {
+} catch (const GAException&) {
 }
 
 // All pages are there before anything is copied, so that links among them find their way, whatever their order.

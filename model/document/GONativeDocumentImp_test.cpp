@@ -459,6 +459,23 @@ TEST(GOPageEditingTest, LeavesADynamicFormWhole) {
     EXPECT_TRUE(document->GetGADoc().GetCatalog().GetDict(GNameKey("AcroForm")).Has(GNameKey("XFA")));
 }
 
+// The form lies in an object stream that lacks something.
+TEST(GOPageEditingTest, KeepsAPageThatItReportsAsNotRemoved) {
+    std::string bytes =
+        GMakeTestPdf(kCatalog +
+                         "2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n"
+                         "3 0 obj << /Type /Page /Parent 2 0 R >> endobj" +
+                         kTrailer + "\n1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm 9 0 R >> endobj" + kTrailer +
+                         "\n9 0 obj << /Fields [] >> endobj" + kTrailer,
+                     GTestXRef::Stream);
+    bytes.replace(bytes.rfind("/N 1 "), 5, "/N 2 ");
+    const GTestModel model;
+    const GTestFile file(bytes);
+    GODocument document(file.GetPath());
+    EXPECT_THROW(document.DeletePage(0), GOSimpleException);
+    EXPECT_EQ(document.GetPageCount(), 1);
+}
+
 TEST(GOPageEditingTest, DeletesAPageThatNothingCanReferTo) {
     GTestDocument document(kCatalog +
                            "2 0 obj << /Type /Pages /Kids [<< /Type /Page /Annots [<< /Subtype /Widget >>] >> 3 0 R]\n"
