@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -68,13 +69,15 @@ void GODocument::RestorePageCache() {
         }
     } catch (const GAException&) {
     }
-    for (const auto& [oldPlace, page] : cached) {
+    // The newest last, which comes first when they are recalled.
+    for (const auto& [oldPlace, page] : std::views::reverse(cached)) {
         if (page->GetIndex() < 0) waitingPages_.push_back(page);
     }
 }
 
+// Behind all places, so that a page that has one comes before an older object of the same page.
 void GODocument::RecallPages() {
-    int32_t noPlace = -1;
+    int32_t noPlace = INT32_MAX;
     for (const GSharedObject<GOPage>& page : std::exchange(waitingPages_, {})) pages_.emplace(noPlace--, page);
 }
 

@@ -118,6 +118,21 @@ const CacheCase kCacheCases[] = {
          EXPECT_EQ(document.GetPage(4)->GetRotate(), 0);
      },
      "123425", "01235"},
+    {"PageInsertedAsAnotherObject",
+     [](GODocument& document, const Pages& held) {
+         document.DeletePage(1);
+         const int32_t step = document.BeginUndoStep();
+         const GSharedObject<GOPage> newer = new GOPage(document, held[1]->GetPageDict(), -1);
+         document.InsertPage(1, newer);
+         const int32_t last = document.BeginUndoStep();
+         document.InsertNewPage(0, kNewPage);
+         document.Undo(last);
+         EXPECT_EQ(document.GetPage(1), newer);
+         document.Undo(step);
+         document.Redo(last);
+         EXPECT_EQ(document.GetPage(2), newer);
+     },
+     "912345", "1-345"},
     {"DeadAndMissingPages",
      [](GODocument& document, const Pages& held) {
          Save(document);
