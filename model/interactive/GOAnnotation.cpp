@@ -153,15 +153,10 @@ void GOAnnotation::GetBorder(double& h, double& v, double& width, GArray<double>
 void GOAnnotation::SetBorder(double h, double v, double width, const GArray<double>& dash) {
     const GNameKey key("Border");
     ChangeEntry(key, [&] {
-        const GADoc doc = dict_.GetDoc();
-        if (dict_.Get(key).IsNull()) dict_.Put(key, GAArray(doc, GAStorage::Direct));
-        const GAArray border = dict_.GetArray(key);
-        const auto makeNumber = [&](double number) { return GANumber(doc, number, GAStorage::Direct); };
-        border.Put(0, makeNumber(h));
-        border.Put(1, makeNumber(v));
-        border.Put(2, makeNumber(width));
-        if (dash.IsEmpty()) return border.Remove(3);
-        border.Put(3, GAMakeNumbers(doc, dash));
+        // Others may share the old one.
+        const GAArray border = GAMakeNumbers(dict_.GetDoc(), {h, v, width});
+        if (!dash.IsEmpty()) border.Append(GAMakeNumbers(dict_.GetDoc(), dash));
+        dict_.Put(key, border);
     });
 }
 
@@ -271,8 +266,11 @@ GADict GOAnnotation::GetOrCreateViewModeDict() {
     return modes;
 }
 
-static bool HasAltFlags(const GADict& modes) {
-    return modes.IsSet() && modes.Has(GNameKey(kUsingAltFlags));
+// An undo puts other flags in their place.
+static bool HasAltFlags(const GADict& annotation, const GADict& modes) {
+    if (!modes.IsSet() || !modes.Has(GNameKey(kUsingAltFlags))) return false;
+    const GNameKey key("F");
+    return GAAsInt(annotation.Get(key), 0) == (GAAsInt(modes.Get(key), 0) | kHidden);
 }
 
 // What arrives is a copy: an undo or redo may have to put the very value that was there back in its place.
@@ -285,7 +283,7 @@ static void MoveEntry(GNameKey key, const GADict& from, const GADict& to) {
 
 int32_t GOAnnotation::GetFlags() const {
     const GADict modes = GetViewModeDict();
-    const GADict& holder = HasAltFlags(modes) ? modes : dict_;
+    const GADict& holder = HasAltFlags(dict_, modes) ? modes : dict_;
     const GNameKey key("F");
     return holder.Get(key).IsNull() ? 0 : holder.GetNumber(key).GetInt();
 }
@@ -304,7 +302,7 @@ void GOAnnotation::ApplyAltFlags() {
     ChangeEntry(key, [&] {
         const int32_t flags = GetFlags();
         const GADict modes = GetOrCreateViewModeDict();
-        if (!HasAltFlags(modes)) {
+        if (!HasAltFlags(dict_, modes)) {
             MoveEntry(key, dict_, modes);
             modes.Put(GNameKey(kUsingAltFlags), GABool(dict_.GetDoc(), true, GAStorage::Direct));
         }
@@ -316,7 +314,7 @@ bool GOAnnotation::RestoreFlags() {
     const GADict modes = GetViewModeDict();
     if (!modes.IsSet()) return false;
     const GAUnnoticedEdit unrecorded(dict_.GetDoc());
-    const bool wasHidden = HasAltFlags(modes);
+    const bool wasHidden = HasAltFlags(dict_, modes);
     if (wasHidden) {
         const GNameKey key("F");
         ChangeEntry(key, [&] {

@@ -83,13 +83,18 @@ std::string Print(const GArray<GPoint>& points) {
 }
 
 TEST(GOAnnotationTest, TellsOfChanges) {
-    TestAnnotation annotation("/Subtype /Text /QuadPoints [1 2 3 4 5 6 7 8] /Border 7");
+    TestAnnotation annotation("/Subtype /Text /QuadPoints [1 2 3 4 5 6 7 8] /Border [0 0 1]"), other("/Subtype /Text");
+    const GAObject border = annotation->GetDict().Get(GNameKey("Border"));
     Listener listener;
     annotation->SetQuadPoints({});
     EXPECT_EQ(listener.heard, "312 0 QuadPoints [ 1 2 3 4 5 6 7 8 ] ; 313 0 QuadPoints null ; ");
     listener.heard.clear();
-    EXPECT_THROW(annotation->SetBorder(0, 0, 2, {}), GAExWrongObjectType);
-    EXPECT_EQ(listener.heard, "312 0 Border 7 ; 313 0 Border 7 ; ");
+    annotation->SetBorder(0, 0, 2, {3});
+    EXPECT_EQ(listener.heard, "312 0 Border [ 0 0 1 ] ; 313 0 Border [ 0 0 2 [ 3 ] ] ; ");
+    EXPECT_EQ(Print(border), "[ 0 0 1 ] ") << "others may have it too";
+    listener.heard.clear();
+    EXPECT_THROW(annotation->SetA(other->GetDict()), GAException);
+    EXPECT_EQ(listener.heard, "312 0 A null ; 313 0 A null ; ");
 }
 
 TEST(GOAnnotationTest, AReferenceToNullIsNoValue) {
@@ -139,6 +144,18 @@ TEST(GOAnnotationTest, RedoesFlagsThatWereHiddenMeanwhile) {
     undo.UndoTo(step);
     undo.RedoTo(step);
     EXPECT_EQ(annotation->GetFlags(), 4);
+}
+
+TEST(GOAnnotationTest, ShowsAgainWhatWasHiddenBeforeAnUndo) {
+    TestAnnotation annotation("/Subtype /Text /F 4");
+    GAUndoManager& undo = annotation.GetDoc().GetUndoManager();
+    const int32_t step = undo.BeginStep();
+    annotation->SetFlags(6);
+    annotation->ApplyAltFlags();
+    undo.UndoTo(step);
+    EXPECT_EQ(annotation->GetFlags(), 4);
+    annotation->RestoreFlags();
+    EXPECT_EQ(annotation.PrintEntry("F"), "4 ");
 }
 
 TEST(GOAnnotationTest, ReadsColorsInThePagesSpaces) {
