@@ -312,7 +312,7 @@ TEST(ColorSpace, ShowsItsOwnCopyOfWhatStandsInAnotherDocument) {
         "[<< /PatternType 2 /Shading << /ShadingType 2 /ColorSpace /DeviceRGB >> >>"
         "[/UncoloredPattern 14 0 R [/Pattern /DeviceGray]] [/Indexed /DeviceGray 0 <ff00ff>]]",
         kFunctions);
-    GTestObject other("[<< /LW 2 >> [/Pattern /DeviceRGB] [/CalRGB << /WhitePoint [0.9 1 0.8] >>]]");
+    GTestObject other("[<< /LW 2 >> [/Pattern /DeviceRGB] [/CalRGB << /WhitePoint [0.9 1 0.8] >>] (palette)]");
     GOObjectFactory& factory = *GOObjectFactory::Get();
     const GAArray own = object.Get().ToArray(), foreign = other.Get().ToArray();
     GOColorSpaceResource& calibrated = *factory.GetColorSpace(foreign.Get(2));
@@ -328,6 +328,9 @@ TEST(ColorSpace, ShowsItsOwnCopyOfWhatStandsInAnotherDocument) {
     EXPECT_EQ(tiled.GetUnderlyingSpace()->GetPDFObject(), own.GetArray(1).Get(2));
 
     auto& indexed = static_cast<GOIndexedSpace&>(*factory.GetColorSpace(own.Get(2)));
+    indexed.SetLookup(foreign.Get(3));
+    EXPECT_EQ(own.GetArray(2).GetNumber(2).GetInt(), 6);
+    EXPECT_EQ(indexed.GetLookup().GetDoc(), own.GetDoc());
     indexed.SetBaseSpace(calibrated);
     EXPECT_EQ(indexed.GetBaseSpace()->GetPDFObject(), own.GetArray(2).Get(1));
 }

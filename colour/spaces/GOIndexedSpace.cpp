@@ -166,14 +166,16 @@ void GOIndexedSpace::SetLookup(const GAObject& lookup) {
     const GBuffer bytes = ReadLookup(lookup, kMaxDataInMemory, kGOColorTableNotSet);
     const GAStorage storage = array.IsInline() ? GAStorage::Inline : GAStorage::Direct;
     const int32_t highest = bytes.GetLength() / GetBaseSpace()->GetComponentCount() - 1;
-    array.Put(kHival, GANumber(lookup.GetDoc(), highest, storage));
     if (array.IsInline()) {
         const GAString text(array.GetDoc(), bytes, storage);
         text.SetHex(true);
         array.Put(kLookup, text);
     } else {
-        array.Put(kLookup, lookup);
+        GAObject own = lookup;
+        own.CopyToDoc(array.GetDoc(), false);
+        array.Put(kLookup, own);
     }
+    array.Put(kHival, GANumber(array.GetDoc(), highest, storage));
     hival_ = -1;
     table_ = Table::Unread;
     colors_.Clear();

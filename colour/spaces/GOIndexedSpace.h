@@ -53,7 +53,7 @@ class GOIndexedSpace : public GOUniformColorSpace {
     GOColorSpaceResource* GetProcessSpace() const override { return GetBaseSpace()->GetProcessSpace(); }
     std::unique_ptr<GOColor> ToBaseColor(const GOColorValue& value) const override;
     std::unique_ptr<GOColor> ToBaseColorResolved(const GOColorValue& value) const override;
-    // Colours that were read stay, unless the new base has another number of components.
+    // Colours that were read are read anew.
     virtual void SetBaseSpace(GOColorSpaceResource& base);
 
     virtual int32_t GetHival() const;

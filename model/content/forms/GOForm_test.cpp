@@ -12,6 +12,8 @@
 #include "model/content/state/GOGraphicsState.h"
 #include "model/content/state/GOSoftMaskDict.h"
 #include "model/document/GTestDocument.h"
+#include "pdf/objects/values/GAName.h"
+#include "visitors/GOVisitorBase.h"
 
 namespace {
 

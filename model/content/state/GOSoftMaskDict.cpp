@@ -84,8 +84,13 @@ GOXObjectResource* GOSoftMaskDict::GetGroup() {
 }
 
 void GOSoftMaskDict::SetGroup(GOXObjectResource* group) {
-    if (group) dict_.Put(kG, group->GetStream());
-    group_ = group;
+    bool isCopied = false;
+    if (group) {
+        GAObject object = group->GetStream();
+        isCopied = object.CopyToDoc(dict_.GetDoc(), false);
+        dict_.Put(kG, object);
+    }
+    group_ = isCopied ? nullptr : group;
     content_.reset();
 }
 
