@@ -57,7 +57,7 @@ void GOOCPropertiesImp::Create(const GADoc& doc) {
 void GOOCPropertiesImp::Read(const GADoc& doc, const GADict& dict) {
     dict_ = dict;
     try {
-        const GAModifiedStateGuard unmodified(doc);
+        const GAUnnoticedEdit edit(doc);
         const GAObject groups = dict.Get(GetGroupsKey());
         if (groups.GetType() == GAType::Array) {
             initialGroupCount_ = groups.ToArray().GetCount();

@@ -122,6 +122,15 @@ TEST(GOOCPropertiesTest, AddsWhatIsMissing) {
     EXPECT_EQ(Print(dict.GetDict(GNameKey("D")).Get(GNameKey("Name"))), "(Default)");
     EXPECT_FALSE(properties.AllGroupsRemoved());
 
+    GTestDocument undone(MakeText(""));
+    const int32_t step = undone->BeginUndoStep();
+    undone->InsertNewPage(0, {0, 0, 9, 9});
+    const int32_t pageCount = undone->GetPageCount();
+    undone->Undo(step);
+    undone->EnsureOCProperties(false);
+    undone->Redo(step);
+    EXPECT_EQ(undone->GetPageCount(), pageCount) << "reading drops no step";
+
     GTestDocument plain(GMakePageText(""));
     EXPECT_EQ(plain->EnsureOCProperties(false), nullptr);
     GOOCGroup* group = plain->EnsureOCProperties(true)->GetImp().CreateGroup("new", true);
