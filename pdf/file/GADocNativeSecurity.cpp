@@ -86,8 +86,11 @@ int32_t GADocNativeImp::GetPermissions() {
     return GAPermissionBits(revision, rights);
 }
 
+// Only what gives owner access is kept for after a save. Without a user password, any word opens the file.
 bool GADocNativeImp::Authenticate(const GBuffer& password) {
     GetNativeFactory().Authenticate(password);
+    const GAStandardSecurityHandler* const handler = GetNativeFactory().GetSecurityHandler();
+    if (handler && handler->HasOwnerAccess()) SetPassword(password);
     return true;
 }
 

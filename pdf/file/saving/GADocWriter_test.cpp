@@ -337,6 +337,9 @@ TEST_P(GADocWriterTest, EncryptsWithNewPasswords) {
         const GADoc reader = Open(path, "user");
         EXPECT_EQ(CodeThrownBy([&] { GADoc(reader).Save(params); }), 1000126);
         ExpectContent(reader);
+        reader.GetImp()->Authenticate("owner");
+        GADoc(reader).Save({});
+        EXPECT_TRUE(reader.GetPermissions() & GAPermissionOwner);
         reader.Close();
     }
     doc.GetImp()->SetSaveWithoutEncryption(true);
