@@ -273,9 +273,12 @@ GADict GADocNativeImp::GetOrCreateInfo() {
     return info;
 }
 
+// For old readers, files may list members of object streams as free for ever.
 GAObject GADocNativeImp::GetObject(int32_t number) {
+    constexpr uint16_t kNeverAgain = 65535;
     uint32_t word = static_cast<uint32_t>(number) & GAObjectID::kNumberMask;
-    return GetNativeFactory().LoadObject({word, GetNativeFactory().GetGeneration(word)});
+    const uint16_t generation = GetNativeFactory().GetGeneration(word);
+    return GetNativeFactory().LoadObject({word, generation == kNeverAgain ? uint16_t{0} : generation});
 }
 
 void GADocNativeImp::GetID(GBuffer& first, GBuffer& second) {

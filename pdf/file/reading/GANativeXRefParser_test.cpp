@@ -8,6 +8,7 @@
 #include "pdf/file/reading/GAXRefOriginal.h"
 #include "pdf/file/storage/GANativePDFFile.h"
 #include "pdf/objects/GAException.h"
+#include "pdf/objects/values/GAString.h"
 
 namespace {
 
@@ -37,7 +38,6 @@ class GAXRefReading {
         }
     }
 
-  private:
     static std::string FillIn(std::string text) {
         std::map<std::string, size_t> places;
         for (size_t at = text.find('@'); at != std::string::npos; at = text.find('@', at)) {
@@ -59,6 +59,7 @@ class GAXRefReading {
         return text;
     }
 
+  private:
     GTestFile onDisk_;
     GANativePDFFile file_;
     GAXRefOriginal xref_;
@@ -130,6 +131,24 @@ TEST(GANativeXRefParser, HybridFilesHideObjectsInStreams) {
     GArray<GAObjectID> streams;
     xref.GetXRefStreams(streams);
     EXPECT_EQ(streams.GetCount(), 1);
+}
+
+// Old readers are told that the numbers are free for ever.
+TEST(GANativeXRefParser, HiddenObjectsAreFoundByTheirNumber) {
+    GAInitialize();
+    const GTestFile file(GAXRefReading::FillIn(
+        "%PDF-1.5\n@OBJECTSXX:7 0 obj<</Type/ObjStm/N 2/First 8/Length 32>>stream\n5 0 6 7 (here) "
+        "<</Type/Catalog>>\nendstream endobj\n@STREAM:9 0 obj<</Type/XRef/Size 10/W[1 1 1]/Index[5 2]/Length 12"
+        "/Filter/ASCIIHexDecode>>stream\n020700020701\nendstream endobj\n@TABLE:xref\n0 1\n0000000000 65535 f \n"
+        "5 3\n0000000000 65535 f \n0000000000 65535 f \n@OBJECTSXX 00000 n \n"
+        "trailer<</Size 10/Root 6 0 R/XRefStm @STREAM>>\nstartxref\n@TABLE\n%%EOF"));
+    {
+        const GADoc doc = GADocFactory::Get()->OpenDocument(file.GetPath(), GBuffer(), false);
+        EXPECT_FALSE(doc.GetImp()->WasRepaired());
+        EXPECT_EQ(doc.GetImp()->GetObject(5).ToString().GetBytes(), "here");
+        doc.Close();
+    }
+    GATerminate();
 }
 
 std::string MakeStream(const std::string& entries, const std::string& data) {

@@ -80,12 +80,12 @@ void PrintContent(const GADict& page) {
 }
 
 // Reads everything that the file holds, and tells how much of it can't be read.
-void Check(const GADoc& doc, GANativeObjectFactory& factory) {
+void Check(const GADoc& doc) {
     int32_t objects = 0, streams = 0, failures = 0;
     const auto last = static_cast<int32_t>(static_cast<GADocNativeImp*>(doc.GetImp())->GetXRef().GetMaxObjectNumber());
     for (int32_t number = 1; number <= last; ++number) {
         try {
-            const GAObject object = factory.LoadObject({static_cast<uint32_t>(number), factory.GetGeneration(number)});
+            const GAObject object = doc.GetImp()->GetObject(number);
             objects += object.IsNull() ? 0 : 1;
             if (object.GetType() != GAType::Stream) continue;
             ++streams;
@@ -100,13 +100,12 @@ void Check(const GADoc& doc, GANativeObjectFactory& factory) {
 }
 
 void Run(const GADoc& doc, const char* command, int32_t number) {
-    GANativeObjectFactory& factory = static_cast<GADocNativeImp*>(doc.GetImp())->GetNativeFactory();
     if (strcmp(command, "trailer") == 0) {
-        Print(factory.GetTrailer());
+        Print(static_cast<GADocNativeImp*>(doc.GetImp())->GetNativeFactory().GetTrailer());
     } else if (strcmp(command, "pages") == 0) {
         printf("%zu\n", FindPages(doc).size());
     } else if (strcmp(command, "check") == 0) {
-        Check(doc, factory);
+        Check(doc);
     } else if (strcmp(command, "object") == 0) {
         Print(doc.GetImp()->GetObject(number));
     } else if (strcmp(command, "data") == 0) {
