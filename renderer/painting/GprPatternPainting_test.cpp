@@ -88,6 +88,15 @@ TEST_F(PatternPainting, UncolouredTilesTakeTheColourGiven) {
               "BWBW BWBW GWGW GWGW");
 }
 
+TEST_F(PatternPainting, TheirSpaceMayHaveAnotherName) {
+    for (const char* const space : {"/Pattern", "[/Pattern]"}) {
+        EXPECT_EQ(PaintLetters("/CS cs /P scn 0 0 100 100 re f",
+                               "/Pattern << /P 10 0 R >> /ColorSpace << /CS " + std::string(space) + " >>",
+                               Tiling("/BBox [0 0 50 50] /XStep 50 /YStep 50", "1 0 0 rg 0 0 25 50 re f")),
+                  "RWRW RWRW RWRW RWRW");
+    }
+}
+
 TEST_F(PatternPainting, TilesWithoutResourcesFindThoseOfThePage) {
     EXPECT_EQ(PaintLetters(kFill, "/Pattern << /P 10 0 R >> /ColorSpace << /Reds [/Indexed /DeviceRGB 0 <ff0000>] >>",
                            Tiling("/BBox [0 0 50 50] /XStep 50 /YStep 50", "/Reds cs 0 0 25 50 re f")),

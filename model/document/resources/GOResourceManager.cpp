@@ -152,12 +152,10 @@ GOColorSpaceResource* GOResourceManager::GetColorSpace(const GBuffer& name, bool
         if (required) throw GOSimpleException(kGOColorSpaceMissing);
         return nullptr;
     }
-    if (entry.GetType() == GAType::Array) {
-        const GAArray family = entry.ToArray();
-        if (family.GetName(0).EqualsText("Pattern")) {
-            patternSpace_ = family.GetCount() == 2 ? factory.GetColorSpace(entry) : nullptr;
-            return nullptr;
-        }
+    const GAArray family = entry.GetType() == GAType::Array ? entry.ToArray() : GAArray();
+    if (GAIsName(entry, "Pattern") || (family.IsSet() && family.GetName(0).EqualsText("Pattern"))) {
+        patternSpace_ = family.IsSet() && family.GetCount() == 2 ? factory.GetColorSpace(entry) : nullptr;
+        return nullptr;
     }
     GOColorSpaceResource* space = factory.GetColorSpace(entry);
     if (!space && required) throw GOSimpleException(kGOColorSpaceMissing);
