@@ -158,8 +158,6 @@ void GprObjectBlender::BuildSoftMask(GOSoftMaskDict& mask, GprSoftMask& result) 
     }
     const std::vector<double> backdropColor(numbers.begin(), numbers.end());
     result.outside = GprTransfer(transfer, GprLuminosity(backdropColor.data(), numbers.GetCount()));
-    const GprRaster backdrop(area, context, backdropColor);
-    context.backdrop = &backdrop;
     auto raster = PaintWithChildBlender(painted, GprToRect(area), true, context, {});
     if (raster) raster->MakeLuminosityMask(transfer, backdropColor, result.toShape);
     result.raster = std::move(raster);

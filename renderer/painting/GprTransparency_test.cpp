@@ -72,6 +72,16 @@ TEST_F(Transparency, MasksReachIntoPlainForms) {
     EXPECT_NEAR(paint(""), 0.25, 0.01);
 }
 
+// White multiplied by nothing is white, and lets all through. What lies behind the mask is black.
+TEST_F(Transparency, MasksBlendOnlyWhatTheyPaint) {
+    EXPECT_NEAR(
+        PaintDarkest("/G gs 0 0 100 100 re f", "/ExtGState << /G << /SMask << /S /Luminosity /G 10 0 R >> >> >>",
+                     "10 0 obj << /Subtype /Form /BBox [0 0 100 100] /Group << /S /Transparency /CS /DeviceGray >>"
+                     " /Resources << /ExtGState << /M << /BM /Multiply >> >> >> /Length @ >> stream\n"
+                     "/M gs 1 g 0 0 100 100 re f\nendstream endobj\n"),
+        0, 0.01);
+}
+
 // White multiplied with the gray of the page, through a group that has painted nothing there itself.
 TEST_F(Transparency, GroupsInGroupsBlendWithThePage) {
     const auto paint = [](const std::string& outer) {

@@ -178,13 +178,10 @@ void GprRaster::MakeLuminosityMask(GOFunction* transfer, const std::vector<doubl
     std::vector<double> color(count);
     for (size_t i = 0; i < shape_.size(); ++i) {
         const double alpha = shape_[i] * opacity_[i];
-        std::copy_n(samples_.begin() + i * channels_, count, color.begin());
-        if (!context_.backdrop) {
-            for (size_t j = 0; j < count; ++j) color[j] = backdropColor[j] * (1 - alpha) + color[j] * alpha;
-        }
+        const double* const pixel = &samples_[i * channels_];
+        for (size_t j = 0; j < count; ++j) color[j] = backdropColor[j] * (1 - alpha) + pixel[j] * alpha;
         StoreMask(i, GprTransfer(transfer, GprLuminosity(color.data(), processCount_)), toShape);
     }
-    context_.backdrop = nullptr;  // a mask lives longer than what its group was painted over
 }
 
 void GprRaster::MakeAlphaMask(GOFunction* transfer, bool toShape) {
