@@ -129,13 +129,9 @@ void RessImpl_MRess::CloseGaps() {
     // Neighbours are compared as they stood before this pass.
     const std::vector<RessRow> rows = rows_;
     const std::vector<RessSpan> spans = spans_;
-    const auto hasGap = [&](size_t band, int32_t left, int32_t right) {
-        for (int32_t i = rows[band].firstSpan; i + 1 < rows[band + 1].firstSpan; ++i) {
-            if (spans[static_cast<size_t>(i)].x1 < right - 1 && spans[static_cast<size_t>(i) + 1].x0 > left + 1) {
-                return true;
-            }
-        }
-        return false;
+    const auto covers = [&](size_t band, int32_t left, int32_t right) {
+        return std::any_of(spans.begin() + rows[band].firstSpan, spans.begin() + rows[band + 1].firstSpan,
+                           [&](const RessSpan& span) { return span.x0 <= left && span.x1 >= right; });
     };
     spans_.clear();
     for (size_t band = 0; band + 1 < rows.size(); ++band) {
@@ -147,12 +143,11 @@ void RessImpl_MRess::CloseGaps() {
             continue;
         }
         for (auto span = first; span != end; ++span) {
-            const bool keeps = span == first || hasGap(band - 1, (span - 1)->x1, span->x0) ||
-                               hasGap(band + 1, (span - 1)->x1, span->x0);
-            if (keeps) {
-                spans_.push_back(*span);
-            } else {
+            if (span != first && covers(band - 1, (span - 1)->x1, span->x0) &&
+                covers(band + 1, (span - 1)->x1, span->x0)) {
                 spans_.back().x1 = span->x1;
+            } else {
+                spans_.push_back(*span);
             }
         }
     }

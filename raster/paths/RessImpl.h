@@ -103,8 +103,8 @@ class RessImpl_MRess : public RessImpl {
     RessPtr ExclusiveOr(const RessImpl& other) const override;
 
     void Translate(int32_t dx, int32_t dy) override;
-    // Closes the hairline cracks between shapes that were united: gaps of one pixel in a row, and gaps in a row of its
-    // own height 1 that neither neighbour has.
+    // Closes the hairline cracks between shapes that were united: gaps of one pixel in a row, and gaps in a band of one
+    // row that both neighbouring bands cover.
     void CloseGaps() override;
 
   private:

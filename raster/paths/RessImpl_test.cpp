@@ -108,6 +108,9 @@ TEST(RessImpl, CloseGapsOnlyClosesHairlines) {
               (Spans{{0, 9}, {0, 9}, {0, 9}}));
     EXPECT_EQ(close({{0, 0}, {4, 2}, {5, 4}, {9, 5}}, {{0, 4}, {9, 12}, {0, 5}, {8, 9}, {0, 9}}),
               (Spans{{0, 4}, {9, 12}, {0, 5}, {8, 9}, {0, 9}}));
+    // Two tips that begin in the same row.
+    EXPECT_EQ(close({{0, 0}, {4, 1}, {5, 3}, {9, 4}}, {{0, 2}, {0, 2}, {8, 9}, {0, 9}}),
+              (Spans{{0, 2}, {0, 2}, {8, 9}, {0, 9}}));
 }
 
 }  // namespace
