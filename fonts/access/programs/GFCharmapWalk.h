@@ -1,6 +1,7 @@
 #pragma once
 
 #include <freetype/freetype.h>
+#include <freetype/tttables.h>
 
 #include <cstdint>
 
@@ -22,11 +23,17 @@ void GFForEachMappedCode(FT_Face face, Visit visit) {
 inline bool GFSetCharmap(FT_Face face, FT_CharMap map) {
     return face->charmap == map || FT_Set_Charmap(face, map) == 0;
 }
-// Makes the first character map the current one that has these ids and that FreeType accepts; false without one.
+// For TrueType. Where a font has no Unicode map, FreeType makes one of the glyphs' names, and that has no format.
+inline bool GFIsInFont(FT_CharMap map) {
+    return FT_Get_CMap_Format(map) >= 0;
+}
+// Makes the first character map in a TrueType font the current one that has these ids and that FreeType accepts; false
+// without one.
 inline bool GFSelectCharmap(FT_Face face, int32_t platform, int32_t encoding) {
     for (FT_Int i = 0; i < face->num_charmaps; ++i) {
         const FT_CharMap map = face->charmaps[i];
-        if (map->platform_id == platform && map->encoding_id == encoding && GFSetCharmap(face, map)) return true;
+        if (map->platform_id != platform || map->encoding_id != encoding || !GFIsInFont(map)) continue;
+        if (GFSetCharmap(face, map)) return true;
     }
     return false;
 }

@@ -22,7 +22,7 @@ constexpr std::pair<int32_t, int32_t> kMacRoman = {1, 0};
 
 bool HasEncoding(FT_Face face, FT_Encoding encoding) {
     for (FT_Int i = 0; i < face->num_charmaps; ++i) {
-        if (face->charmaps[i]->encoding == encoding) return true;
+        if (face->charmaps[i]->encoding == encoding && GFIsInFont(face->charmaps[i])) return true;
     }
     return false;
 }
@@ -32,7 +32,8 @@ template <class Visit>
 void ForEachUnicodeMap(FT_Face face, Visit visit) {
     for (FT_Int i = 0; i < face->num_charmaps; ++i) {
         const FT_CharMap map = face->charmaps[i];
-        if (map->encoding == FT_ENCODING_UNICODE && GFSetCharmap(face, map) && !visit()) return;
+        if (map->encoding != FT_ENCODING_UNICODE || !GFIsInFont(map)) continue;
+        if (GFSetCharmap(face, map) && !visit()) return;
     }
 }
 
@@ -157,6 +158,10 @@ GFFontTrueTypeImp::Maps& GFFontTrueTypeImp::GetMaps() {
         if (read.Add({face->charmap->platform_id, face->charmap->encoding_id})) maps_->primary.AddCharmap(face);
         return true;
     });
+    // The one that FreeType made knows more names than AddGlyphNames, like "uni0411".
+    if (!HasEncoding(face, FT_ENCODING_UNICODE) && FT_Select_Charmap(face, FT_ENCODING_UNICODE) == 0) {
+        maps_->primary.AddCharmap(face);
+    }
     return *maps_;
 }
 

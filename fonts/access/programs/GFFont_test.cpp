@@ -201,6 +201,22 @@ TEST(GFFontTrueType, ChoosesBetweenItsMaps) {
     EXPECT_EQ(apart.GetCharmapKind(), 1);
 }
 
+// Glyph 1 is an "A" that is called "B". Only the name of glyph 2 tells its character.
+TEST(GFFontTrueType, BelievesItsMapBeforeItsNames) {
+    GFTestFont font;
+    font.charmaps = {{1, 0, GFTestFont::MapFrom('A', {1})}};
+    font.tables["post"] = Words({2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 4, 0, 37, 258, 0}) + "\7uni0411";
+    const GFFont opened = font.Open();
+    EXPECT_EQ(opened.GetCharmapKind(), 2);
+    for (const int32_t kind : {0, 1, 2}) {
+        EXPECT_EQ(GetGID(opened, 'A', kind), 1) << kind;
+        EXPECT_EQ(GetGID(opened, 0x411, kind), 2) << kind;
+    }
+    GCharCode code;
+    ASSERT_TRUE(opened.GetUnicode(1, 0, code));
+    EXPECT_EQ(code, GCharCode(uint16_t{'A'}));
+}
+
 TEST(GFFontTrueType, PrefersSymbolsInItsOwnEncoding) {
     GFTestFont font;
     font.charmaps = {{1, 0, GFTestFont::MapFrom('a', {1, 2})}, {3, 0, GFTestFont::MapFrom(0xF061, {2, 3})}};
