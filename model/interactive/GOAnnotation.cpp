@@ -48,6 +48,7 @@ GOClone GOAnnotation::Clone(GOCloneStrategy& strategy) const {
 
 void GOAnnotation::Accept(GOVisitor& visitor) {
     GOProcessingScope scope(*this);
+    const GOLendingScope lending(page_ ? page_ : GOProcessingContext::GetLendingPage());
     if (visitor.GetProcessingStrategy().WantsClass(GOType::AppearanceContent)) {
         GOGuardVisit(visitor, [&] { LoadAppearances(); });
     }

@@ -190,13 +190,28 @@ TEST(GOAnnotationTest, ReadsColorsInThePagesSpaces) {
     }
 }
 
-// Notes where on the page the last path lies.
+// Notes where on the page the last path lies, and its colour space.
 class PathFinder : public GOVisitorBase {
   public:
     PathFinder() { GetProcessingStrategy().AddWantedClasses(GOType::AppearanceContent); }
-    void VisitPath(GOPath& path) override { path.GetBounds(bounds, kPageSpace); }
+    void VisitPath(GOPath& path) override {
+        path.GetBounds(bounds, kPageSpace);
+        space = path.GetFillColor().GetColorSpace()->GetType();
+    }
     GRect bounds;
+    GOColorSpaceType space{};
 };
+
+TEST(GOAnnotationTest, AppearancesFindTheResourcesOfTheirPageOutsideAnyWalk) {
+    TestAnnotation annotation(
+        "/Subtype /Stamp /Rect [0 0 9 9] /AP << /N 11 0 R >> >> endobj\n"
+        "11 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n/DefaultGray cs 0 0 9 9 re f\nendstream "
+        "endobj\n"
+        "12 0 obj <<");
+    PathFinder finder;
+    annotation->Accept(finder);
+    EXPECT_EQ(finder.space, GOColorSpaceType::CalGray);
+}
 
 TEST(GOAnnotationTest, FitsAppearancesIntoItsRectangle) {
     struct Case {

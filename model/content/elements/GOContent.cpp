@@ -115,6 +115,8 @@ void GOContent::AcceptChildren(GOVisitor& visitor) {
         const Children::Iterator* outer;
         ~WalkScope() { innermost = outer; }
     };
+    GOPage* const page = FindPage();
+    const GOLendingScope lending(page ? page : GOProcessingContext::GetLendingPage());
     Children::Iterator walk(children_, visitor.GetProcessingStrategy().GetReverseOrder());
     WalkScope scope{innermostWalk_, std::exchange(innermostWalk_, &walk)};
     GOVisitScope visits;

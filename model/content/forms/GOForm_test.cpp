@@ -7,6 +7,7 @@
 #include "foundation/GLimits.h"
 #include "model/content/elements/GOContent.h"
 #include "model/content/forms/GOFormResource.h"
+#include "model/content/paths/GOPath.h"
 #include "model/content/paths/GOQuadrilateral.h"
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOGraphicsState.h"

@@ -7,6 +7,8 @@
 #include "foundation/messages/GException.h"
 #include "foundation/signals/GProgress.h"
 #include "model/content/elements/GOContent.h"
+#include "model/content/elements/GOElement.h"
+#include "model/content/processing/GOProcessingContext.h"
 #include "model/content/text/GOText.h"
 #include "model/content/text/GOTextIterator.h"
 #include "model/resources/fonts/GOFontDescriptor.h"
@@ -138,6 +140,27 @@ TEST(GOFontResourceTest, DrawsGlyphsThatArePageContent) {
     font.GetGlyphBox(3, box);
     const GOType3GlyphUse painting(insideItself);
     EXPECT_EQ(font.GetGlyphContent(3), nullptr);
+}
+
+// The font has no resources, and only the second page has what its second glyph names.
+TEST(GOFontResourceTest, GlyphsUseTheResourcesOfThePageThatShowsThem) {
+    GTestDocument document(
+        "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj\n"
+        "2 0 obj << /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 9 9] >> endobj\n"
+        "3 0 obj << /Type /Page /Parent 2 0 R /Resources << /Font << /F 10 0 R >> >> >> endobj\n"
+        "4 0 obj << /Type /Page /Parent 2 0 R /Resources << /ExtGState << /G << /ca 0.5 >> >> >> >> endobj\n"
+        "10 0 obj << /Subtype /Type3 /Encoding << /Differences [1 /a /b] >> /CharProcs << /a 11 0 R /b 12 0 R >>\n"
+        "    >> endobj\n"
+        "11 0 obj << /Length @ >> stream\n9 0 d0 0 0 9 9 re f\nendstream endobj\n"
+        "12 0 obj << /Length @ >> stream\n9 0 d0 /G gs 0 0 9 9 re f\nendstream endobj\n"
+        "trailer << /Root 1 0 R >>");
+    auto& font = static_cast<GOType3FontResource&>(GetFont(document));
+    for (const int32_t i : {0, 1}) {
+        const GSharedObject<GOPage> page = document->GetPage(i);
+        const GOProcessingScope open(*page);
+        const GOContent& glyph = *font.GetGlyphContent(static_cast<uint8_t>(i + 1));
+        EXPECT_EQ(static_cast<GOElement*>(glyph.GetAt(0))->GetFillAlpha(), i == 0 ? 1 : 0.5);
+    }
 }
 
 TEST(GOFontResourceTest, ReadsAGlyphAgainAfterACancel) {

@@ -12,6 +12,7 @@
 #include "model/content/processing/GOProcessingContext.h"
 #include "model/content/state/GOGraphicsState.h"
 #include "model/content/text/GOText.h"
+#include "model/document/pages/GOPage.h"
 #include "model/resources/fonts/GOFontEncoding.h"
 #include "model/resources/images/GOImageInterface.h"
 #include "pdf/objects/values/GAArray.h"
@@ -177,11 +178,14 @@ bool GOType3FontResource::LacksGlyphs(const GBuffer& codes) {
     return false;
 }
 
-// A font without resources uses those of the page on which it is first needed.
+// Each glyph may use those of the page on which it is first needed.
 GOResourceManager* GOType3FontResource::GetResourceManager() {
-    if (resources_) return resources_.get();
-    resources_ = GOResourceManager::Create(GetDict().Get(GNameKey("Resources")), GetDict().GetDoc(),
-                                           GOProcessingContext::GetLendingPage());
+    if (!resources_) {
+        resources_ = GOResourceManager::Create(GetDict().Get(GNameKey("Resources")), GetDict().GetDoc(), nullptr);
+    }
+    if (GOPage* const lender = GOProcessingContext::GetLendingPage()) {
+        resources_->SetParent(lender->GetResourceManager());
+    }
     return resources_.get();
 }
 
