@@ -155,7 +155,7 @@ GprPaintColor GprColorContext::ConvertPaintColor(const GOColorValue& value, cons
     const bool managed =
         !isSame && settings.managed && (GOIsCIEBasedSpace(space->GetType()) || !IsNeutral(from->GetType(), color));
     GprConversion& conversion = profiles->GetConversion(
-        {{from, fromOutputSpace}, {space, isOutputSpace}, settings.kind, settings.intent, managed});
+        {{from, fromOutputSpace}, {space, isOutputSpace}, settings.kind, settings.fill, settings.intent, managed});
     const GArray<double>& converted = conversion.ConvertColor(
         color, TransferOf(settings), settings.undercolorRemoval.Get(), settings.blackGeneration.Get());
     result.process.assign(converted.begin(), converted.end());
@@ -175,8 +175,12 @@ GSharedObject<GCConverter> GprColorContext::CreateConverter(const Space& from, b
     if (isSame && settings.transfer.empty()) return nullptr;
     const bool managed = !isSame && settings.managed && source.space->GetType() != GOColorSpaceType::DeviceGray;
     return profiles
-        ->GetConversion(
-            {{source.space, source.isOutputSpace}, {space, isOutputSpace}, settings.kind, settings.intent, managed})
+        ->GetConversion({{source.space, source.isOutputSpace},
+                         {space, isOutputSpace},
+                         settings.kind,
+                         settings.fill,
+                         settings.intent,
+                         managed})
         .GetConverter();
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "colour/management/GCCallbackConverter.h"
 #include "colour/management/GCTestSettings.h"
 #include "colour/spaces/GOColorInfoReport.h"
 #include "colour/spaces/GTestColors.h"
@@ -88,6 +89,30 @@ TEST_F(ColorContext, FindsTheWayOfEverySpace) {
         EXPECT_THAT(result.process, Pointwise(DoubleNear(0.6), c.process)) << c.space;
         EXPECT_THAT(result.spots, testing::ElementsAre(DoubleNear(c.spot, 1e-9))) << c.space;
     }
+}
+
+struct HostColors : GCCallbackChangeColor {
+    int32_t ChangeColor(const GCConversionInfo& info, const GArray<double>&, GArray<double>& output) override {
+        heard += std::to_string(info.GetSource().GetKind()) + (info.GetSource().IsFill() ? "f " : "s ");
+        output = {0, 0, 0};
+        return 0;
+    }
+    std::string heard;
+};
+
+TEST_F(ColorContext, TellsTheHostWhatIsPainted) {
+    HostColors host;
+    GCSetColorCallback(&host);
+    GCSetConverterFactory(std::make_unique<GCCallbackConverterFactory>());
+    for (const bool fill : {true, false}) {
+        for (const int32_t kind : {GprPaintSettings::kPath, GprPaintSettings::kText}) {
+            settings_.kind = kind;
+            settings_.fill = fill;
+            Convert("/DeviceCMYK", {0, 0.5, 1, 0});
+        }
+    }
+    GCSetColorCallback(nullptr);
+    EXPECT_EQ(host.heard, "1f 2f 1s 2s ");
 }
 
 // Rows have to get the colours that single ones get.

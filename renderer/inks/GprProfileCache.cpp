@@ -63,7 +63,10 @@ const GCICCProfile* GprProfileCache::GetProfile(const GprSpaceRole& role, int32_
 }
 
 GprConversion& GprProfileCache::GetConversion(Request request) {
-    if (GCIsOtherObjectKind(request.kind)) request.kind = GprPaintSettings::kPath;
+    if (GCGetConverterFactory()->GetEngineType() != GCEngineType::Callback) {
+        if (GCIsOtherObjectKind(request.kind)) request.kind = GprPaintSettings::kPath;
+        request.fill = true;
+    }
     std::unique_ptr<GprConversion>& conversion = conversions_[request];
     if (conversion) return *conversion;
     const Side& from = GetSide(request.from, request.kind);
@@ -77,8 +80,8 @@ GprConversion& GprProfileCache::GetConversion(Request request) {
 
 GCConverterRef GprProfileCache::CreateConverter(const Request& request, const Side& from, const Side& to) {
     const int32_t kind = request.from.isOutput ? int32_t{GprPaintSettings::kImage} : request.kind;
-    GCConversionInfo info(GCSourceObjectInfo(kind, {}, *from.space, true, from.profile, request.intent), *to.space,
-                          to.profile, request.intent);
+    GCConversionInfo info(GCSourceObjectInfo(kind, {}, *from.space, request.fill, from.profile, request.intent),
+                          *to.space, to.profile, request.intent);
     GCConverterFactory& factory = *GCGetConverterFactory();
     if (!request.managed) return factory.CreateUnmanagedConverter(info);
 

@@ -48,7 +48,9 @@ class GprProfileCache {
 
     struct Request {
         GprSpaceRole from, to;
-        int32_t kind = 0;  // of object; all but images share their conversions
+        // Of object. All but images share their conversions, unless the host converts: it may tell them apart.
+        int32_t kind = 0;
+        bool fill = true;
         int32_t intent = 0;
         bool managed = false;
 
