@@ -205,9 +205,8 @@ class PathFinder : public GOVisitorBase {
 TEST(GOAnnotationTest, AppearancesFindTheResourcesOfTheirPageOutsideAnyWalk) {
     TestAnnotation annotation(
         "/Subtype /Stamp /Rect [0 0 9 9] /AP << /N 11 0 R >> >> endobj\n"
-        "11 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n/DefaultGray cs 0 0 9 9 re f\nendstream "
-        "endobj\n"
-        "12 0 obj <<");
+        "11 0 obj << /Subtype /Form /BBox [0 0 9 9] /Length @ >> stream\n"
+        "/DefaultGray cs 0 0 9 9 re f\nendstream endobj 12 0 obj <<");
     PathFinder finder;
     annotation->Accept(finder);
     EXPECT_EQ(finder.space, GOColorSpaceType::CalGray);

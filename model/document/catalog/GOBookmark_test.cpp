@@ -163,21 +163,21 @@ TEST(GOBookmarkTest, AddsWhereViewersLook) {
     EXPECT_EQ(Print(root), "Root 3 (A B (b1 b2) C)");
 }
 
-// Behind A comes a page, and behind B an item that can't be read. Only the last link leads to C.
+// Behind A comes a page. Among its children, B is followed by an item that can't be read, and only A itself leads to C.
 TEST(GOBookmarkTest, LeavesWhatIsNoItemOrMayBeLost) {
     GTestDocument document(
         "1 0 obj << /Type /Catalog /Outlines 2 0 R >> endobj\n"
-        "2 0 obj << /First 3 0 R /Last 6 0 R >> endobj\n"
-        "3 0 obj << /Title (A) /First 4 0 R /Next 7 0 R >> endobj\n"
+        "2 0 obj << /First 3 0 R /Last 3 0 R >> endobj\n"
+        "3 0 obj << /Title (A) /First 4 0 R /Last 6 0 R /Next 7 0 R >> endobj\n"
         "4 0 obj << /Title (B) /Next 5 0 R >> endobj\n"
         "5 0 obj << /Title (damaged endobj\n"
         "6 0 obj << /Title (C) >> endobj\n"
-        "7 0 obj << /Type /Page /Parent 8 0 R /Next 5 0 R >> endobj 8 0 obj << /Type /Pages >> endobj\n"
+        "7 0 obj << /Type /Page /Parent 8 0 R >> endobj 8 0 obj << /Type /Pages >> endobj\n"
         "trailer << /Root 1 0 R >>");
-    const GOBookmark& root = *GetOutlines(*document, true);
-    EXPECT_EQ(root.GetFirst()->GetNext()->GetParent()->GetDict().GetName(GNameKey("Type")).GetName(), "Pages");
-    ASSERT_TRUE(root.GetLast());
-    EXPECT_EQ(root.GetLast()->GetDict().GetString(GNameKey("Title")).GetBytes(), "C");
+    const GOBookmark& a = *GetOutlines(*document, true)->GetFirst();
+    EXPECT_EQ(a.GetNext()->GetParent()->GetDict().GetName(GNameKey("Type")).GetName(), "Pages");
+    ASSERT_TRUE(a.GetLast());
+    EXPECT_EQ(a.GetLast()->GetDict().GetString(GNameKey("Title")).GetBytes(), "C");
 }
 
 }  // namespace

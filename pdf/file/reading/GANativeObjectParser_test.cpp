@@ -28,7 +28,7 @@ struct Case {
     std::string_view written;
 };
 
-// Some readers refuse longer strings in hexadecimal form.
+// Too long for some readers in hexadecimal form, so it is written in the other.
 const std::string kLongHex = "<" + std::string(2 * 65536, '4') + ">";
 const std::string kLongString = " (" + std::string(65536, 'D') + ")";
 

@@ -147,9 +147,7 @@ TEST_P(GAValuesTest, TextOfStrings) {
                  {GBuffer("\xA0"), u"\u20AC"},
                  {GBuffer("plain"), u"plain"},
                  {GBuffer("\0A\0B", 4), u"AB"},
-                 {GBuffer("\xEF\xBB\xBFGr\xC3\xBC\xC3\x9F"
-                          "e"),
-                  u"Gr\u00FC\u00DFe"},
+                 {GBuffer("\xEF\xBB\xBFGr\xC3\xBC\xC3\x9F"), u"Gr\u00FC\u00DF"},
                  {GBuffer("abc\x9F"), u"abc@"}};
     const auto makeText = [](std::u16string_view text) {
         return GString(text.data(), 2 * text.size(), GUnicodeEncoding::GetGlobal(), false);
