@@ -111,6 +111,14 @@ TEST_F(Unmanaged, CalibratedSpacesMeetInXYZ) {
     }
 }
 
+TEST_F(Unmanaged, BlueStaysBlueHoweverDaylightIsRounded) {
+    for (const GArray<double>& whitePoint : {Array({0.9505, 1, 1.089}), Array({0.95043, 1, 1.09})}) {
+        const GCCalRGB space(whitePoint, kBlack, {2.2, 2.2, 2.2},
+                             {0.4124, 0.2126, 0.0193, 0.3576, 0.7152, 0.1192, 0.1805, 0.0722, 0.9505});
+        EXPECT_THAT(Convert(space, GCDeviceRGB(), {0, 0, 1}), Pointwise(DoubleNear(0.05), Colors{0, 0, 1}));
+    }
+}
+
 TEST_F(Unmanaged, EverySpaceLeadsToEveryOther) {
     const GCCalGray calGray(kD50, kBlack, 2.2);
     const GCCalRGB calRGB(kD50, kBlack, {2.2, 2.2, 2.2},

@@ -12,8 +12,9 @@ constexpr double kGamma = 20.0 / 9;
 constexpr double kD65ToD50[] = {1.0479, 0.0229, -0.0502, 0.0296, 0.9904, -0.0171, -0.0092, 0.0151, 0.7519};
 constexpr double kD50ToD65[] = {0.9554, -0.0231, 0.0632, -0.0284, 1.01, 0.021, 0.0122, -0.0206, 1.3303};
 
+// Writers round D65 differently: one writes 0.95043, 1 and 1.09.
 bool IsNear(const GArray<double>& point, const double* reference) {
-    return GIsClose3(point[0], point[1], point[2], reference[0], reference[1], reference[2], 0.0005, false);
+    return GIsClose3(point[0], point[1], point[2], reference[0], reference[1], reference[2], 0.002, false);
 }
 
 double ClampXYZ(double value) {
