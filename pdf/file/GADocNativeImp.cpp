@@ -26,7 +26,7 @@ namespace {
 
 const GNameKey kID("ID");
 const GNameKey kInfo("Info");
-const GNameKey kRoot("Root");
+const GNameKey kRoot("Root"), kPages("Pages");
 const GNameKey kVersion("Version");
 
 }  // namespace
@@ -108,17 +108,18 @@ void GADocNativeImp::Repair() {
     FindCatalog();
 }
 
-// Whether the trailer leads to a catalog. One that doesn't gets the last catalog that is found in the file; the
-// document doesn't count as modified for that.
+// Whether the trailer leads to a catalog, and that to the pages that it names. A trailer that leads to none gets the
+// last catalog that is found in the file; the document doesn't count as modified for that.
 bool GADocNativeImp::FindCatalog() {
-    GADict trailer = factory_->GetTrailer();
-    if (trailer.Get(kRoot).GetType() == GAType::Dict) return true;
-    GAObjectID catalog;
-    if (!RepairXRef().GetLastCatalog(catalog)) return false;
-    GSharedObject<GAObjectNativeImp> reference(new GANativeIndirectReference(catalog, true));
-    reference->AttachToDoc(GetLink());
-    static_cast<GADictNativeImp*>(trailer.GetImp()->AsDict())->PutParsed(kRoot, reference);
-    return trailer.Get(kRoot).GetType() == GAType::Dict;
+    const GADict trailer = factory_->GetTrailer();
+    GAObjectID last;
+    if (!GAFindDict(trailer, kRoot).IsSet() && RepairXRef().GetLastCatalog(last)) {
+        GSharedObject<GAObjectNativeImp> reference(new GANativeIndirectReference(last, true));
+        reference->AttachToDoc(GetLink());
+        static_cast<GADictNativeImp*>(trailer.GetImp()->AsDict())->PutParsed(kRoot, reference);
+    }
+    const GADict catalog = GAFindDict(trailer, kRoot);
+    return catalog.IsSet() && (!catalog.Has(kPages) || GAFindDict(catalog, kPages).IsSet());
 }
 
 GAXRefRepair& GADocNativeImp::RepairXRef() {

@@ -157,6 +157,13 @@ TEST(GAXRefRepair, FindsTheCatalogInAnObjectStream) {
     EXPECT_EQ(objects.size(), 4u);
 }
 
+TEST(GAXRefRepair, FindsPagesThatAreListedWithAFalseGeneration) {
+    std::string file = GMakeTestPdf(
+        "1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj 2 0 obj << /Kids [] >> endobj trailer << /Root 1 0 R >>");
+    file.replace(file.rfind("00000 n"), 5, "00002");
+    EXPECT_TRUE(ReadObjects(file).contains(2));
+}
+
 TEST(GAXRefRepair, OneBadObjectReadsAsNull) {
     // The cross-reference is sound, so the others don't suffer.
     const std::string file = GMakeTestPdf(
