@@ -163,6 +163,17 @@ TEST(GOBookmarkTest, AddsWhereViewersLook) {
     EXPECT_EQ(Print(root), "Root 3 (A B (b1 b2) C)");
 }
 
+// The first one leads nowhere, the last one is the outline itself.
+TEST(GOBookmarkTest, AddsToAnEmptyOutline) {
+    GTestDocument document(
+        "1 0 obj << /Type /Catalog /Outlines 2 0 R >> endobj\n"
+        "2 0 obj << /Title (Root) /First 3 0 R /Last 2 0 R >> endobj\n"
+        "trailer << /Root 1 0 R >>");
+    GOBookmark& root = *GetOutlines(*document, true);
+    root.AppendChild(*MakeItem(*document, "A"));
+    EXPECT_EQ(Print(root), "Root 1 (A)");
+}
+
 // Behind A comes a page. Among its children, B is followed by an item that can't be read, and only A itself leads to C.
 TEST(GOBookmarkTest, LeavesWhatIsNoItemOrMayBeLost) {
     GTestDocument document(
