@@ -228,11 +228,14 @@ void GADocFactory::GetFilters(const GADict& dict, GArray<GAFilter>& list) {
         return NewFilter(list, filter.ToName().GetName(), GetParamsOfSingle(dict.Get(keys.params)), dict);
     if (filter.GetType() != GAType::Array) return;
     const GAArray names = filter.ToArray();
-    const GAArray params = dict.Has(keys.params) ? dict.GetArray(keys.params) : GAArray();
+    const GAObject params = dict.Get(keys.params);
+    // A single filter may have a dictionary, also where its name stands in an array.
+    const bool isOfSingle = names.GetCount() == 1 && params.GetType() == GAType::Dict;
+    const GAArray paramsOfEach = params.IsNull() || isOfSingle ? GAArray() : params.ToArray();
     for (int32_t i = 0; i < names.GetCount(); ++i) {
         const GAObject name = names.Get(i);
         if (name.GetType() != GAType::Name) continue;
-        const GAObject own = params.IsSet() ? params.Get(i) : GANull();
+        const GAObject own = paramsOfEach.IsSet() ? paramsOfEach.Get(i) : params;
         NewFilter(list, name.ToName().GetName(), GAAsDict(own), dict);
         // NewDecodeStream refuses such a chain; nobody needs to know how long it is.
         if (list.GetCount() > kMaxFilters) return;

@@ -43,18 +43,23 @@ TEST_F(GAFiltersTest, FollowTheDictionary) {
         {"/Filter /Crypt", ""},
         {"/Filter /FlateDecode /F (elsewhere)", ""},
         {"/Filter /FlateDecode /F (elsewhere) /FFilter /LZWDecode", "5"},
+        {"/Filter [/FlateDecode] /DecodeParms 99 0 R", "4"},
         {"/Filter /DCTDecode /Width 2 /Height 2 /ColorSpace /DeviceGray", "3"},
     };
     for (const auto& [dict, kinds] : cases) EXPECT_EQ(GetKinds(dict), kinds) << dict;
     EXPECT_THROW(GetKinds("/Filter /Crypt /DecodeParms << /Name /Other >>"), GAExLowLevel);
     EXPECT_THROW(GetKinds("/Filter /DCTDecode"), GAExWrongObjectType);
+    EXPECT_THROW(GetKinds("/Filter [/A85 /Fl] /DecodeParms << /Predictor 12 >>"), GAExWrongObjectType);
 }
 
 TEST_F(GAFiltersTest, ReadTheirParameters) {
-    for (const char* const params : {"<< /Predictor 12 /Columns 5 >>", "[<< /Predictor 12 /Columns 5 >>]"}) {
-        const GADict dict = Open(std::string("/Filter /FlateDecode /DecodeParms ") + params);
+    for (const char* const entries : {"/Filter /FlateDecode /DecodeParms << /Predictor 12 /Columns 5 >>",
+                                      "/Filter /FlateDecode /DecodeParms [<< /Predictor 12 /Columns 5 >>]",
+                                      "/Filter [/FlateDecode] /DecodeParms << /Predictor 12 /Columns 5 >>"}) {
+        const GADict dict = Open(entries);
         GArray<GAFilter> list;
         GADocFactory::GetFilters(dict, list);
+        ASSERT_EQ(list.GetCount(), 1) << entries;
         const GADict written(**doc_, GAStorage::Direct);
         list[0].WriteParams(written);
         EXPECT_EQ(written.GetCount(), 2);
