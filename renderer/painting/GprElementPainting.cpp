@@ -165,7 +165,7 @@ void GprObjectBlender::VisitPath(GOPath& path) {
 
 GprObjectBlender::Composition GprObjectBlender::CompositionOf(const GOElement& element, double alpha, bool overprint) {
     Composition how;
-    (element.GetAlphaIsShape() ? how.params.shape : how.params.opacity) = alpha;
+    (element.GetAlphaIsShape() ? how.params.shape : how.params.opacity) = GClamp(alpha, 0, 1);
     GArray<GBuffer> modes;
     element.GetBlendModes(modes);
     how.mode = GprBlendModeFromNames(modes);

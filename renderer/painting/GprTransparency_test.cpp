@@ -49,6 +49,13 @@ TEST_F(Transparency, ColouredGlyphsReplaceEachOther) {
     EXPECT_NEAR(paint("/TK false"), 0.25, 0.01);
 }
 
+TEST_F(Transparency, NothingIsMoreThanOpaque) {
+    for (const char* const state : {"/ca 2", "/ca 2 /AIS true"}) {
+        const std::string resources = std::string("/ExtGState << /G << ") + state + " >> >>";
+        EXPECT_NEAR(PaintDarkest("/G gs 0.5 g 0 0 100 100 re f", resources), 0.5, 0.01) << state;
+    }
+}
+
 TEST_F(Transparency, MaskedFormsHaveTheirAlphaOnce) {
     const std::string form = " 0 obj << /Subtype /Form /BBox [0 0 100 100] /Length @ ";
     const std::string square = ">> stream\n0 0 100 100 re f\nendstream endobj\n";
