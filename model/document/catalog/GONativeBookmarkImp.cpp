@@ -81,6 +81,7 @@ void MendChildren(const GADict& parent, SeenItems& seen, std::vector<GADict>& op
     }
     // A list may go on behind an item that can't be read, and then only the last link leads there.
     const bool isWhole = last.IsSet() ? last.Has(title) && !last.Has(GetKeys().next) : !parent.Has(GetKeys().first);
+    // A last link to the parent itself leads to no item.
     if (isWhole || GAFindDict(parent, GetKeys().last) == parent) MendLink(parent, GetKeys().last, last);
 }
 
